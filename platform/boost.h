@@ -1,0 +1,6 @@
+#pragma once
+
+#include <boost/version.hpp>
+
+/// The environment's name for Boost.
+namespace ktboost = boost;
