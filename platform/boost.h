@@ -1,6 +1,7 @@
 #pragma once
 
-#include <boost/version.hpp>
+namespace boost {
+}
 
 /// The environment's name for Boost.
 namespace ktboost = boost;

@@ -1,0 +1,24 @@
+#include "platform/exception.h"
+
+#include <atomic>
+#include <cstdio>
+#include <cstdlib>
+
+namespace foundation::core::diag {
+
+static void print(const char* aExpression, const char* aSource, int aLine, const char* aFunction)
+{
+    std::fprintf(stderr, "%s:%d: %s: broken invariant: %s\n", aSource, aLine, aFunction, aExpression);
+}
+
+static std::atomic<TerminateHandler> gHandler = print;
+
+TerminateHandler setTerminateHandler(TerminateHandler aHandler) { return gHandler.exchange(aHandler); }
+
+void terminate(const char* aExpression, const char* aSource, int aLine, const char* aFunction)
+{
+    gHandler.load()(aExpression, aSource, aLine, aFunction);
+    std::abort();
+}
+
+} // namespace foundation::core::diag

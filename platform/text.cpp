@@ -1,0 +1,41 @@
+#include "platform/text.h"
+
+#include <charconv>
+#include <cstdarg>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+
+int utSNprintf(char* aBuffer, std::size_t aSize, const char* aFormat, ...)
+{
+    std::va_list arguments;
+    va_start(arguments, aFormat);
+    const locale_t callers = uselocale(utGetFpcContext());
+    const int length = std::vsnprintf(aBuffer, aSize, aFormat, arguments);
+    uselocale(callers);
+    va_end(arguments);
+    return length;
+}
+
+std::size_t utStrncpy(char* aBuffer, const char* aText, std::size_t aSize)
+{
+    if (aSize == 0) return 0;
+    const std::size_t length = strnlen(aText, aSize - 1);
+    std::memcpy(aBuffer, aText, length);
+    aBuffer[length] = '\0';
+    return length;
+}
+
+locale_t utGetFpcContext()
+{
+    static const locale_t context = newlocale(LC_ALL_MASK, "C", nullptr);
+    return context;
+}
+
+double ut_strtod(const char* aText, char** aEnd, locale_t aContext) { return strtod_l(aText, aEnd, aContext); }
+
+std::string TszgkFltToAscii::writeDoubleFltDefaultCompact(double aValue) const
+{
+    char text[32];
+    return {text, std::to_chars(text, text + sizeof text, aValue).ptr};
+}

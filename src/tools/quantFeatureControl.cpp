@@ -1,0 +1,25 @@
+#include "tools/quantFeatureControl.h"
+
+#include "tools/featureSwitches.h"
+
+namespace FeatureTestUtil {
+
+static std::int32_t levelOf(FeatureStatus aStatus)
+{
+    return aStatus == QUANT_LEVEL_1 ? 1 : aStatus == QUANT_LEVEL_2 ? 2 : 0;
+}
+
+QuantFeatureControl::QuantFeatureControl(FeatureStatus aStatus)
+    : fParameterQuantization(*TSFEAT_BetterParameterQuantization, levelOf(aStatus)),
+      fSlopeQuantization(*TSFEAT_BetterSlopeQuantization, levelOf(aStatus))
+{
+}
+
+void QuantFeatureControl::addFlavor(FeatureFlavor aFlavor) const
+{
+    const std::int32_t current = TSFEAT_BetterSlopeQuantization->value();
+    const bool isVariant = aFlavor >= VARIANT_1 && aFlavor <= VARIANT_4;
+    TSFEAT_BetterSlopeQuantization->set(isVariant ? current | 2 << aFlavor : current & 3);
+}
+
+} // namespace FeatureTestUtil

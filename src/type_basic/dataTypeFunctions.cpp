@@ -1,0 +1,125 @@
+#include "type_basic/dataTypeFunctions.h"
+
+#include "platform/hostArray.h"
+#include "type_basic/dataType.h"
+#include "type_basic/modes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include <xmmintrin.h>
+
+bool fxpDataTypeIsProper(fxpDataTypeProp const* aType) { return aType->mode <= FXP_MODE_HALF; }
+bool fxpDataTypeIsProperRelaxed(fxpDataTypeProp const*) { return true; }
+bool fxpDataTypeIsProperPartsRelaxed(bool, int, double, int, double, bool) { return true; }
+
+unsigned int fxpDataTypeProp_GetSize(fxpDataTypeProp const* aType)
+{
+    if (isSingleMode(*aType)) return 4;
+    if (!holdsStoredInteger(*aType) && !isHalf(*aType)) return 8;
+
+    const int bits = aType->wordLength;
+    return bits <= 8 ? 1 : bits <= 16 ? 2 : bits <= 32 ? 4 : bits <= 64 ? 8 : 16;
+}
+
+int fxpDataTypeProp_GetChunkSize(fxpDataTypeProp const* aType)
+{
+    const bool isWide = (isFixedPoint(*aType) || isBoolean(*aType)) && aType->wordLength > 32;
+    return isWide ? fxpGetChunkSizeOfHost() : 32;
+}
+
+int fxpGetChunkSizeOfHost() { return 64; }
+
+bool fxpDataTypeProp_IsHostBuiltIn(fxpDataTypeProp const* aType)
+{
+    const int bits = aType->wordLength;
+    return isDoubleMode(*aType) || isSingleMode(*aType) || isBoolean(*aType) ||
+           (isFixedPoint(*aType) && (bits == 8 || bits == 16 || bits == 32) && aType->fixedExponent == 0 &&
+            isBinaryPoint(*aType));
+}
+
+double fxpDataTypeStoredIntLimit(fxpDataTypeProp const* aType, fixptTypeLimit aLimit)
+{
+    const double end = std::ldexp(1.0, aType->wordLength - isSigned(*aType));
+    if (aLimit == FIXPT_LIMIT_MAX) return end - 1.0;
+    return isSigned(*aType) ? -end : 0.0;
+}
+
+double fxpDataTypeRWVLimit(fxpDataTypeProp const* aType, fixptTypeLimit aLimit)
+{
+    if (isFixedPoint(*aType) || isBoolean(*aType))
+        return totalSlope(*aType) * fxpDataTypeStoredIntLimit(aType, aLimit) + aType->bias;
+
+    const double largest =
+        isSingleMode(*aType) ? std::numeric_limits<float>::max() : std::numeric_limits<double>::max();
+    return aLimit == FIXPT_LIMIT_MAX ? largest : -largest;
+}
+
+double fxpDataTypeGetGround(fxpDataTypeProp const* aType)
+{
+    return aType->bias == 0.0 ? 0.0 : -aType->bias / totalSlope(*aType);
+}
+
+int fxpBestPrecisionExponent(double aValue, fxpDataTypeProp const* aType)
+{
+    if (isDoubleMode(*aType) || isSingleMode(*aType)) return 0;
+    if (aValue == 0.0 || !std::isfinite(aValue) || (aValue < 0.0 && !isSigned(*aType))) return kNoExponent;
+
+    const int bits = aType->wordLength - isSigned(*aType);
+    int exponent = 0;
+    const double mantissa = std::frexp(aValue, &exponent);
+
+    // A negative power of two is the smallest stored integer itself. A positive value that rounds up to a
+    // power of two is one more than the largest.
+    if (mantissa == -0.5) return exponent - 1 - bits;
+    const double rounded = std::ldexp(std::round(std::ldexp(mantissa, bits)), -bits);
+    return exponent + (rounded == 1.0) - bits;
+}
+
+int fxpCxParameterGetFixExp(cxArray_tag const* aParameter, fxpDataTypeProp const* aType, bool aBestPrecision)
+{
+    if (!aBestPrecision || isDoubleMode(*aType) || isSingleMode(*aType) || isBoolean(*aType))
+        return aType->fixedExponent;
+    if (aParameter->doubles.empty()) return kNoExponent;
+
+    int largest = std::numeric_limits<int>::min();
+    for (const double value : aParameter->doubles) largest = std::max(largest, fxpBestPrecisionExponent(value, aType));
+    return largest;
+}
+
+bool fxpDataTypeFitsInFloatSingle(fxpDataTypeProp const* aType)
+{
+    return isSingleMode(*aType) || isBoolean(*aType) || isHalf(*aType) ||
+           (isFixedPoint(*aType) && isBinaryPoint(*aType) && aType->wordLength <= 24 + isSigned(*aType));
+}
+
+bool fxpDataTypeUseStrictSingleIfNeeded(fxpDataTypeProp const* aType, bool aStrictSingle)
+{
+    return !isDoubleMode(*aType) && !isScaledDouble(*aType) && (aStrictSingle || fxpDataTypeFitsInFloatSingle(aType));
+}
+
+bool fxpConversionIsExpressionFriendly(fxpBlockProperties*, fxpDataTypeProp const* aOutType,
+                                       fxpDataTypeProp const* aInType, int aRounding, int aOverflow)
+{
+    fxpDataTypeProp const& out = *aOutType;
+    fxpDataTypeProp const& in = *aInType;
+
+    if (isDoubleMode(out) || isSingleMode(out) || isScaledDouble(out)) return true;
+    if (!(isFixedPoint(out) || isBoolean(out)) || !(isFixedPoint(in) || isBoolean(in))) return false;
+    if (out.slopeAdjustmentFactor != in.slopeAdjustmentFactor || out.bias != in.bias) return false;
+    if (aRounding != FXP_ROUND_FLOOR && out.fixedExponent > in.fixedExponent) return false;
+    if (aOverflow == FXP_OVERFLOW_WRAP) return true;
+    return isSigned(out) == isSigned(in) && in.wordLength + in.fixedExponent <= out.wordLength + out.fixedExponent;
+}
+
+int fxpDataTypeForRunTimeParam(fxpBlockProperties*, int aTypeId)
+{
+    constexpr int kUint8Id = 3, kBooleanId = 8;
+    return aTypeId == kBooleanId ? kUint8Id : aTypeId;
+}
+
+void fxpSetDenormalBehavior(int aFlushToZero)
+{
+    _MM_SET_FLUSH_ZERO_MODE(aFlushToZero != 0 ? _MM_FLUSH_ZERO_ON : _MM_FLUSH_ZERO_OFF);
+}

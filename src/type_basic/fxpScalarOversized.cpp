@@ -1,0 +1,171 @@
+#include "type_basic/fxpScalarOversized.h"
+
+#include "platform/half.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+template <class Word> struct MaskTables {
+    static constexpr int kBits = 8 * sizeof(Word);
+
+    Word fNthBitOne[kBits] = {};
+    Word fLowBitsOne[kBits] = {};
+    Word fLowBitsZero[kBits + 1] = {};
+
+    constexpr MaskTables()
+    {
+        for (int bit = 0; bit < kBits; ++bit) {
+            fNthBitOne[bit] = Word{1} << bit;
+            fLowBitsOne[bit] = ~Word{0} >> (kBits - 1 - bit);
+            fLowBitsZero[bit] = ~Word{0} << bit;
+        }
+    }
+};
+
+constexpr MaskTables<std::uint32_t> kMasks32;
+constexpr MaskTables<std::uint64_t> kMasks64;
+
+template <class Number> int compare(Number aFirst, Number aSecond) { return (aFirst > aSecond) - (aFirst < aSecond); }
+
+} // namespace
+
+std::uint32_t const* get_pu32_nthBitOne() { return kMasks32.fNthBitOne; }
+std::uint32_t const* get_pu32_lsNBitsOne() { return kMasks32.fLowBitsOne; }
+std::uint32_t const* get_pu32_lsNBitsZero() { return kMasks32.fLowBitsZero; }
+std::uint64_t const* get_pu64_nthBitOne() { return kMasks64.fNthBitOne; }
+std::uint64_t const* get_pu64_lsNBitsOne() { return kMasks64.fLowBitsOne; }
+std::uint64_t const* get_pu64_lsNBitsZero() { return kMasks64.fLowBitsZero; }
+
+int fxpScalarOversized::compareSameDT(fxpDataTypeProp const* aType, fxpScalarOversized const* aOther) const
+{
+    if (isFloating(*aType)) {
+        const bool thisIsNaN = std::isnan(FltPt), otherIsNaN = std::isnan(aOther->FltPt);
+        if (thisIsNaN || otherIsNaN) return thisIsNaN && otherIsNaN ? -100 : thisIsNaN ? -101 : -102;
+        return compare(FltPt, aOther->FltPt);
+    }
+    // With the sign bit inverted, two's complement has the order of unsigned numbers.
+    const Uint128 sign = isSigned(*aType) ? Uint128{1} << (storedLength(*aType) - 1) : 0;
+    return compare(loadBits(*this) ^ sign, loadBits(*aOther) ^ sign);
+}
+
+void fxpScalarOversized::setStoredFloatValue(fxpDataTypeProp const* aType, double aValue)
+{
+    using namespace half_scalar::impl;
+    if (isSingleMode(*aType)) aValue = float(aValue);
+    if (aType->mode == FXP_MODE_HALF) aValue = convertHalfToDouble(convertDoubleToHalf(aValue));
+    FltPt = aValue;
+}
+
+unsigned int fxpScalarOversized::getU32BitRegion(fxpDataTypeProp const* aType, unsigned int aRegion) const
+{
+    const bool negative = isStoredNegative(*this, *aType);
+    if (aRegion > 3) return negative ? ~0U : 0;
+    const Uint128 above = negative ? ~lowBits(storedLength(*aType)) : 0;
+    return unsigned((loadBits(*this) | above) >> (32 * aRegion));
+}
+
+void fxpScalarOversized::setU32BitRegion(fxpDataTypeProp const* aType, unsigned int aValue, unsigned int aRegion)
+{
+    const unsigned int topPosition = storedLength(*aType) - 1, top = topPosition / 32;
+    if (aRegion > 3 || (aRegion > top && !isBoolean(*aType))) return;
+
+    if (isBoolean(*aType)) aValue = aValue != 0;
+    if (aRegion == top) aValue &= kMasks32.fLowBitsOne[topPosition % 32];
+    FixPt[aRegion] = aValue;
+    if (aRegion >= top) std::fill(FixPt + aRegion + 1, FixPt + 4, 0);
+}
+
+void fxp_FATPT_SetMin(fxpScalarOversized* aValue, fxpDataTypeProp const* aType)
+{
+    storeBits(*aValue, *aType, isSigned(*aType) ? Uint128{1} << (storedLength(*aType) - 1) : 0);
+}
+
+void fxp_FATPT_SetMax(fxpScalarOversized* aValue, fxpDataTypeProp const* aType)
+{
+    storeBits(*aValue, *aType, lowBits(storedLength(*aType)) >> isSigned(*aType));
+}
+
+int fxp_FAT_ValueCompareSameDT(fxpScalarOversized const* aFirst, fxpScalarOversized const* aSecond,
+                               fxpDataTypeProp const* aType)
+{
+    const int order = aFirst->compareSameDT(aType, aSecond);
+    return order < -1 ? 2 : order;
+}
+
+int fxp_FAT_ValueCompareBinPt(fxpScalarOversized const* aFirst, fxpDataTypeProp const* aFirstType,
+                              fxpScalarOversized const* aSecond, fxpDataTypeProp const* aSecondType)
+{
+    const bool negative = isStoredNegative(*aFirst, *aFirstType);
+    if (negative != isStoredNegative(*aSecond, *aSecondType)) return negative ? -1 : 1;
+
+    const auto magnitude = [&](fxpScalarOversized const& aValue, fxpDataTypeProp const& aType) {
+        const Uint128 bits = loadBits(aValue);
+        return negative ? -bits & lowBits(storedLength(aType)) : bits;
+    };
+    const Uint128 first = magnitude(*aFirst, *aFirstType), second = magnitude(*aSecond, *aSecondType);
+    if (first == 0 || second == 0) return compare(first, second);
+
+    // The higher top bit decides. Where both count the same, the shorter number is moved up to the longer one.
+    const int firstTop = topBit(first), secondTop = topBit(second);
+    int order = compare(std::int64_t{firstTop} + aFirstType->fixedExponent,
+                        std::int64_t{secondTop} + aSecondType->fixedExponent);
+    if (order == 0) {
+        const int length = std::max(firstTop, secondTop);
+        order = compare(first << (length - firstTop), second << (length - secondTop));
+    }
+    return negative ? -order : order;
+}
+
+int fsoNormalize(fxpScalarOversized* aValue, fxpDataTypeProp* aType)
+{
+    const Uint128 bits = loadBits(*aValue);
+    if (bits == 0) return 0;
+
+    // The highest bit that differs from the sign; -1 keeps its lowest bit as if it did.
+    const bool negative = isStoredNegative(*aValue, *aType);
+    const int top = std::max(topBit(negative ? ~bits & lowBits(storedLength(*aType)) : bits), 0);
+    const int shift = std::max(storedLength(*aType) - 1 - isSigned(*aType) - top, 0);
+    chunkShiftLeft(aValue, aType, shift);
+    aType->fixedExponent -= shift;
+    return shift;
+}
+
+void fsoRemoveTrailingZeros(fxpDataTypeProp* aType, fxpScalarOversized* aValue, bool aAdjustWordLength)
+{
+    const int shortest = isSigned(*aType) ? 2 : 1;
+    const Uint128 bits = loadBits(*aValue);
+    if (bits == 0) {
+        if (aAdjustWordLength) aType->wordLength = shortest;
+        return;
+    }
+    const int zeros = topBit(bits & -bits);
+    if (zeros == 0) return;
+
+    chunkShiftRightArith(aValue, aType, zeros);
+    aType->fixedExponent += zeros;
+    if (aAdjustWordLength) {
+        aType->wordLength = std::max(aType->wordLength - zeros, shortest);
+        storeBits(*aValue, *aType, loadBits(*aValue));
+    }
+}
+
+void fsoShrinkWordLength(fxpDataTypeProp* aType, fxpScalarOversized* aValue, bool aAllowUnsigned)
+{
+    // One signed bit is the shortest there is.
+    if (isSigned(*aType) && aType->wordLength == 1) return;
+
+    if (aAllowUnsigned && isSigned(*aType) && !chunkIsMsbSet(aValue, aType)) {
+        aType->isSigned = 0;
+        --aType->wordLength;
+    }
+    fsoNormalize(aValue, aType);
+    fsoRemoveTrailingZeros(aType, aValue, true);
+
+    // A negative power of two is held by the sign bit alone.
+    if (aType->wordLength <= 2 && isStoredNegative(*aValue, *aType) && (aValue->FixPt[0] & 1) != 0) {
+        chunkShiftLeft(aValue, aType, 1);
+        --aType->fixedExponent;
+    }
+}

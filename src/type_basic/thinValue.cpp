@@ -1,0 +1,92 @@
+#include "type_basic/thinValue.h"
+
+#include "platform/half.h"
+
+#include <cmath>
+
+namespace {
+
+template <class Word> Word read(void const* aThin)
+{
+    Word word;
+    std::memcpy(&word, aThin, sizeof word);
+    return word;
+}
+
+template <class Word> void write(void* aThin, Word aWord) { std::memcpy(aThin, &aWord, sizeof aWord); }
+
+Uint128 readContainer(void const* aThin, int aWordLength)
+{
+    if (aWordLength <= 8) return read<std::uint8_t>(aThin);
+    if (aWordLength <= 16) return read<std::uint16_t>(aThin);
+    if (aWordLength <= 32) return read<std::uint32_t>(aThin);
+    if (aWordLength <= 64) return read<std::uint64_t>(aThin);
+    return read<Uint128>(aThin);
+}
+
+void writeContainer(void* aThin, int aWordLength, Uint128 aBits)
+{
+    if (aWordLength <= 8) return write(aThin, std::uint8_t(aBits));
+    if (aWordLength <= 16) return write(aThin, std::uint16_t(aBits));
+    if (aWordLength <= 32) return write(aThin, std::uint32_t(aBits));
+    if (aWordLength <= 64) return write(aThin, std::uint64_t(aBits));
+    write(aThin, aBits);
+}
+
+} // namespace
+
+void fhpReformatThin2Fat(fxpScalarOversized* aFat, fxpDataTypeProp const* aType, void const* aThin)
+{
+    if (holdsStoredInteger(*aType)) return storeBits(*aFat, *aType, readContainer(aThin, aType->wordLength));
+
+    *aFat = {};
+    if (isSingleMode(*aType))
+        aFat->FltPt = read<float>(aThin);
+    else if (isHalf(*aType))
+        aFat->FltPt = half_scalar::impl::convertHalfToDouble(read<half_t>(aThin));
+    else
+        aFat->FltPt = read<double>(aThin);
+}
+
+void fhpReformatFat2Thin(void* aThin, fxpScalarOversized const* aFat, fxpDataTypeProp const* aType)
+{
+    if (holdsStoredInteger(*aType)) {
+        const Uint128 bits = loadBits(*aFat);
+        const int length = aType->wordLength;
+        return writeContainer(aThin, length, isSigned(*aType) ? signExtend(bits, length) : bits);
+    }
+    if (isSingleMode(*aType)) return write(aThin, float(aFat->FltPt));
+    if (isHalf(*aType)) return write(aThin, half_scalar::impl::convertDoubleToHalf(aFat->FltPt));
+    write(aThin, aFat->FltPt);
+}
+
+double fhpConvertFat2RwvDbl(fxpScalarOversized const* aFat, fxpDataTypeProp const* aType)
+{
+    if (isScaledDouble(*aType)) return aFat->FltPt * totalSlope(*aType) + aType->bias;
+    if (!holdsStoredInteger(*aType)) return aFat->FltPt;
+
+    // Two chunks add up with one rounding, like the conversion of a 64-bit integer, unless they are subnormal.
+    const int length = aType->wordLength, exponent = aType->fixedExponent;
+    if (length <= 64 && exponent > -1023 && exponent < 1024) {
+        const std::uint64_t bits = std::uint64_t(loadBits(*aFat));
+        const double number = isSigned(*aType) ? double(signExtend(bits, length)) : double(bits);
+        const double powerOfTwo = std::bit_cast<double>(std::uint64_t(exponent + 1023) << 52);
+        return number * powerOfTwo * aType->slopeAdjustmentFactor + aType->bias;
+    }
+
+    const bool negative = isStoredNegative(*aFat, *aType);
+    Uint128 magnitude = loadBits(*aFat);
+    if (negative) magnitude = -magnitude & lowBits(length);
+
+    double sum = 0.0;
+    for (double unit = 1.0; magnitude != 0; magnitude >>= 32, unit *= 0x1p32)
+        sum += std::ldexp(std::uint32_t(magnitude) * unit, exponent);
+    return (negative ? -sum : sum) * aType->slopeAdjustmentFactor + aType->bias;
+}
+
+double fxpScGetRealWorldValue(fxpInterfaceHolder*, void const* aThin, fxpDataTypeProp const* aType)
+{
+    fxpScalarOversized fat;
+    fhpReformatThin2Fat(&fat, aType, aThin);
+    return fhpConvertFat2RwvDbl(&fat, aType);
+}
