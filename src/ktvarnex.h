@@ -3,6 +3,7 @@
 /// The whole exported interface of the library.
 
 #include "fx1/fxp_data/messages.h"
+#include "mpr/valueFits.h"
 #include "tools/featureGetters.h"
 #include "tools/featureSwitches.h"
 #include "tools/quantFeatureControl.h"

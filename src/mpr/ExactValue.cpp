@@ -1,0 +1,130 @@
+#include "mpr/ExactValue.h"
+
+#include "mpr/arithmetic.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <stdexcept>
+
+namespace mpr {
+
+static fxpDataTypeProp makeRadixType(bool aIsSigned, std::int64_t aWordLength, std::int64_t aExponent)
+{
+    constexpr std::int64_t kMost = std::numeric_limits<int>::max();
+    if (aWordLength > kMost || aExponent > kMost || aExponent < -kMost - 1)
+        throw std::length_error("no data type is long enough for an exact result");
+    return makeFixedPoint(aIsSigned, int(aWordLength), int(aExponent));
+}
+
+/// Just above the highest bit that isn't the sign.
+static std::int64_t topOf(fxpDataTypeProp const& aType)
+{
+    if (!isFixedPoint(aType) && !isScaledDouble(aType)) return 0;
+    return std::int64_t{aType.fixedExponent} + aType.wordLength - isSigned(aType);
+}
+
+static fxpDataTypeProp makeWideType(bool aIsSigned, int aExtraBits, fxpDataTypeProp const& aFirst,
+                                    fxpDataTypeProp const& aSecond)
+{
+    const std::int64_t exponent = std::min(aFirst.fixedExponent, aSecond.fixedExponent);
+    return makeRadixType(aIsSigned, std::max(topOf(aFirst), topOf(aSecond)) - exponent + aExtraBits, exponent);
+}
+
+fxpDataTypeProp getFullPrecisionSumType(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
+{
+    const bool eitherSigned = isSigned(aFirst) || isSigned(aSecond);
+    return makeWideType(eitherSigned, 1 + eitherSigned, aFirst, aSecond);
+}
+
+fxpDataTypeProp getFullPrecisionDifferenceType(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
+{
+    return makeWideType(true, 2, aFirst, aSecond);
+}
+
+fxpDataTypeProp getFullPrecisionProductType(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
+{
+    return makeRadixType(isSigned(aFirst) || isSigned(aSecond), std::int64_t{aFirst.wordLength} + aSecond.wordLength,
+                         std::int64_t{aFirst.fixedExponent} + aSecond.fixedExponent);
+}
+
+fxpDataTypeProp getNegationType(fxpDataTypeProp const& aType)
+{
+    fxpDataTypeProp type = isBoolean(aType) ? makeFixedPoint(false, 8) : aType;
+    type.isSigned = 1;
+    ++type.wordLength;
+    return type;
+}
+
+fxpDataTypeProp getMinimalType(ExactValue const& aValue)
+{
+    fxpDataTypeProp type = makeFixedPoint(false, 1, 0, aValue.type.slopeAdjustmentFactor, aValue.type.bias);
+    const int sign = aValue.value.sign();
+    if (sign == 0) return type;
+
+    const std::int64_t zeros = aValue.value.trailingZeros();
+    const std::int64_t bits = (sign > 0 ? aValue.value : ~aValue.value).length();
+    const fxpDataTypeProp narrow =
+        makeRadixType(sign < 0, bits - zeros + (sign < 0) + (bits == zeros), aValue.type.fixedExponent + zeros);
+    type.isSigned = narrow.isSigned;
+    type.wordLength = narrow.wordLength;
+    type.fixedExponent = narrow.fixedExponent;
+    return type;
+}
+
+/// The value in units of a lower exponent.
+static Integer alignedTo(fxpDataTypeProp const& aType, ExactValue const& aValue)
+{
+    return aValue.value << (std::int64_t{aValue.type.fixedExponent} - aType.fixedExponent);
+}
+
+ExactValue add(ExactValue const& aFirst, ExactValue const& aSecond)
+{
+    const fxpDataTypeProp type = getFullPrecisionSumType(aFirst.type, aSecond.type);
+    return {alignedTo(type, aFirst) + alignedTo(type, aSecond), type};
+}
+
+ExactValue subtract(ExactValue const& aFirst, ExactValue const& aSecond)
+{
+    const fxpDataTypeProp type = getFullPrecisionDifferenceType(aFirst.type, aSecond.type);
+    return {alignedTo(type, aFirst) - alignedTo(type, aSecond), type};
+}
+
+ExactValue multiply(ExactValue const& aFirst, ExactValue const& aSecond)
+{
+    return {aFirst.value * aSecond.value, getFullPrecisionProductType(aFirst.type, aSecond.type)};
+}
+
+ExactValue negate(ExactValue const& aValue) { return {-aValue.value, getNegationType(aValue.type)}; }
+
+int compare(ExactValue const& aFirst, ExactValue const& aSecond)
+{
+    return compare(aFirst.value, aFirst.type.fixedExponent, aSecond.value, aSecond.type.fixedExponent);
+}
+
+ExactValue exactFloat(double aValue, int aMantissaBits)
+{
+    if (aValue == 0.0) return {0, makeFixedPoint(true, aMantissaBits + 1, -1000)};
+
+    int exponent = 0;
+    const double mantissa = std::frexp(aValue, &exponent);
+    return {std::int64_t(std::ldexp(mantissa, aMantissaBits)),
+            makeFixedPoint(true, aMantissaBits + 1, exponent - aMantissaBits)};
+}
+
+ExactValue scale(Integer const& aStored, fxpDataTypeProp const& aType)
+{
+    if (isBinaryPoint(aType)) return {aStored, aType};
+
+    ExactValue result{0, makeFixedPoint(false, 1)};
+    if (aStored.sign() != 0) {
+        result = {aStored, aType};
+        result.type.slopeAdjustmentFactor = 1.0;
+        result.type.bias = 0.0;
+        if (aType.slopeAdjustmentFactor != 1.0) result = multiply(exactFloat(aType.slopeAdjustmentFactor), result);
+    }
+    if (aType.bias == 0.0) return result;
+    return result.value.sign() == 0 ? exactFloat(aType.bias) : add(result, exactFloat(aType.bias));
+}
+
+} // namespace mpr

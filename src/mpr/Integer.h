@@ -1,0 +1,87 @@
+#pragma once
+
+#include "type_basic/fxpScalarOversized.h"
+
+#include <compare>
+#include <cstdint>
+#include <memory>
+
+/// An integer without a largest value. While 128 bits hold it, it is a machine integer; beyond, it shares an
+/// immutable longer one, so that copies stay cheap. It has the operators of a machine integer, right shift rounding
+/// down, so that a rule of arithmetic written as a template serves both.
+class Integer {
+public:
+    Integer(Int128 aValue = 0) : fShort(aValue) {}
+
+    /// The 128 bits of a stored integer, sign-extended if its type is signed.
+    static Integer ofStored(Int128 aBits, bool aIsSigned);
+
+    bool isShort() const { return fLong == nullptr; }
+    Int128 asShort() const { return fShort; }
+
+    /// -1, 0 or 1.
+    int sign() const;
+    /// The number of bits of the magnitude, 0 for zero.
+    std::int64_t length() const;
+    /// How often 2 divides a value other than 0.
+    std::int64_t trailingZeros() const;
+    /// 64 bits of the magnitude, the lowest ones first.
+    std::uint64_t magnitudeWord(std::int64_t aIndex) const;
+    bool isOdd() const { return (magnitudeWord(0) & 1) != 0; }
+    /// The lowest 128 bits in two's complement.
+    Int128 lowBits128() const;
+
+    friend Integer operator+(Integer const& aLeft, Integer const& aRight)
+    {
+        Int128 sum;
+        if (bothShort(aLeft, aRight) && !__builtin_add_overflow(aLeft.fShort, aRight.fShort, &sum)) return sum;
+        return longer(Operation::add, aLeft, aRight);
+    }
+    friend Integer operator-(Integer const& aLeft, Integer const& aRight)
+    {
+        Int128 difference;
+        if (bothShort(aLeft, aRight) && !__builtin_sub_overflow(aLeft.fShort, aRight.fShort, &difference))
+            return difference;
+        return longer(Operation::subtract, aLeft, aRight);
+    }
+    friend Integer operator*(Integer const& aLeft, Integer const& aRight)
+    {
+        if (bothWords(aLeft, aRight)) return aLeft.fShort * aRight.fShort;
+        return longer(Operation::multiply, aLeft, aRight);
+    }
+    /// Towards zero, with the remainder that `%` gives.
+    friend Integer operator/(Integer const& aLeft, Integer const& aRight)
+    {
+        if (bothWords(aLeft, aRight)) return Int128{std::int64_t(aLeft.fShort)} / std::int64_t(aRight.fShort);
+        return longer(Operation::divide, aLeft, aRight);
+    }
+    friend Integer operator%(Integer const& aLeft, Integer const& aRight) { return aLeft - aLeft / aRight * aRight; }
+    friend Integer operator<<(Integer const& aValue, std::int64_t aCount);
+    friend Integer operator>>(Integer const& aValue, std::int64_t aCount);
+    friend Integer operator~(Integer const& aValue) { return Integer(-1) - aValue; }
+    friend Integer operator-(Integer const& aValue) { return Integer(0) - aValue; }
+
+    friend bool operator==(Integer const& aLeft, Integer const& aRight) { return (aLeft <=> aRight) == 0; }
+    friend std::strong_ordering operator<=>(Integer const& aLeft, Integer const& aRight)
+    {
+        return bothShort(aLeft, aRight) ? aLeft.fShort <=> aRight.fShort : compareLonger(aLeft, aRight);
+    }
+
+private:
+    struct Long;
+    enum class Operation { add, subtract, multiply, divide };
+
+    static bool bothShort(Integer const& aLeft, Integer const& aRight) { return !aLeft.fLong && !aRight.fLong; }
+    static bool isWord(Int128 aValue) { return aValue == std::int64_t(aValue); }
+    static bool bothWords(Integer const& aLeft, Integer const& aRight)
+    {
+        return bothShort(aLeft, aRight) && isWord(aLeft.fShort) && isWord(aRight.fShort);
+    }
+    static Integer longer(Operation aOperation, Integer const& aLeft, Integer const& aRight);
+    static std::strong_ordering compareLonger(Integer const& aLeft, Integer const& aRight);
+    static Integer of(Long aValue);
+    Long asLong() const;
+
+    Int128 fShort;
+    std::shared_ptr<Long const> fLong; ///< set only when 128 bits don't hold the value
+};

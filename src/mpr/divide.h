@@ -1,0 +1,21 @@
+#pragma once
+
+#include "mpr/ExactValue.h"
+#include "mpr/arithmetic.h"
+
+namespace mpr {
+
+struct Quotient {
+    Integer value;
+    Event event = Event::none;
+    /// The client hears of the event before the value is stored; otherwise the value comes first.
+    bool eventComesFirst = false;
+};
+
+/// The quotient as a stored integer of `aType`. Whether it overflows is judged before it is rounded: -257/2 leaves a
+/// signed byte, although towards zero -128 would fit. Anything by zero is the smallest value for a negative
+/// dividend, otherwise the largest. The simplest rounding is what the target's integer division does.
+Quotient divide(ExactValue const& aDividend, ExactValue const& aDivisor, fxpDataTypeProp const& aType,
+                fxpModeRounding aRounding, fxpModeOverflow aOverflow, bool aHardwareRoundsToFloor);
+
+} // namespace mpr
