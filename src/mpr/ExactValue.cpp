@@ -1,9 +1,8 @@
 #include "mpr/ExactValue.h"
 
-#include "mpr/arithmetic.h"
-
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <stdexcept>
 
@@ -58,36 +57,37 @@ fxpDataTypeProp getNegationType(fxpDataTypeProp const& aType)
 
 fxpDataTypeProp getMinimalType(ExactValue const& aValue)
 {
-    fxpDataTypeProp type = makeFixedPoint(false, 1, 0, aValue.type.slopeAdjustmentFactor, aValue.type.bias);
-    const int sign = aValue.value.sign();
-    if (sign == 0) return type;
-
-    const std::int64_t zeros = aValue.value.trailingZeros();
-    const std::int64_t bits = (sign > 0 ? aValue.value : ~aValue.value).length();
-    const fxpDataTypeProp narrow =
-        makeRadixType(sign < 0, bits - zeros + (sign < 0) + (bits == zeros), aValue.type.fixedExponent + zeros);
-    type.isSigned = narrow.isSigned;
-    type.wordLength = narrow.wordLength;
-    type.fixedExponent = narrow.fixedExponent;
+    fxpDataTypeProp type = makeFixedPoint(false, 1);
+    if (const int sign = aValue.value.sign(); sign != 0) {
+        const std::int64_t zeros = aValue.value.trailingZeros();
+        const std::int64_t bits = (sign > 0 ? aValue.value : ~aValue.value).length();
+        type = makeRadixType(sign < 0, bits - zeros + (sign < 0) + (bits == zeros), aValue.type.fixedExponent + zeros);
+    }
+    type.slopeAdjustmentFactor = aValue.type.slopeAdjustmentFactor;
+    type.bias = aValue.type.bias;
     return type;
 }
 
-/// The value in units of a lower exponent.
-static Integer alignedTo(fxpDataTypeProp const& aType, ExactValue const& aValue)
+/// Adds or subtracts in units of the lower exponent.
+template <class Operation>
+static ExactValue combine(ExactValue const& aFirst, ExactValue const& aSecond, fxpDataTypeProp const& aType,
+                          Operation const& aOperation)
 {
-    return aValue.value << (std::int64_t{aValue.type.fixedExponent} - aType.fixedExponent);
+    const std::int64_t up = std::int64_t{aFirst.type.fixedExponent} - aSecond.type.fixedExponent;
+    ExactValue result{0, aType};
+    result.value =
+        up > 0 ? aOperation(aFirst.value << up, aSecond.value) : aOperation(aFirst.value, aSecond.value << -up);
+    return result;
 }
 
 ExactValue add(ExactValue const& aFirst, ExactValue const& aSecond)
 {
-    const fxpDataTypeProp type = getFullPrecisionSumType(aFirst.type, aSecond.type);
-    return {alignedTo(type, aFirst) + alignedTo(type, aSecond), type};
+    return combine(aFirst, aSecond, getFullPrecisionSumType(aFirst.type, aSecond.type), std::plus());
 }
 
 ExactValue subtract(ExactValue const& aFirst, ExactValue const& aSecond)
 {
-    const fxpDataTypeProp type = getFullPrecisionDifferenceType(aFirst.type, aSecond.type);
-    return {alignedTo(type, aFirst) - alignedTo(type, aSecond), type};
+    return combine(aFirst, aSecond, getFullPrecisionDifferenceType(aFirst.type, aSecond.type), std::minus());
 }
 
 ExactValue multiply(ExactValue const& aFirst, ExactValue const& aSecond)
@@ -96,6 +96,17 @@ ExactValue multiply(ExactValue const& aFirst, ExactValue const& aSecond)
 }
 
 ExactValue negate(ExactValue const& aValue) { return {-aValue.value, getNegationType(aValue.type)}; }
+
+Fitted<Int128> cast(ExactValue const& aValue, fxpDataTypeProp const& aTo, fxpModeRounding aRounding,
+                    fxpModeOverflow aOverflow)
+{
+    // Past these limits a longer shift changes nothing any more.
+    const std::int64_t up = std::clamp<std::int64_t>(std::int64_t{aValue.type.fixedExponent} - aTo.fixedExponent,
+                                                     -aValue.value.length() - 1, storedLength(aTo));
+    const Integer aligned = up >= 0 ? aValue.value << up : shiftRounded(aValue.value, int(-up), aRounding);
+    const auto [value, event] = fit(aligned, aTo, aOverflow);
+    return {value.lowBits128(), event};
+}
 
 int compare(ExactValue const& aFirst, ExactValue const& aSecond)
 {

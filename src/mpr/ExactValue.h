@@ -1,9 +1,8 @@
 #pragma once
 
 #include "mpr/Integer.h"
+#include "mpr/arithmetic.h"
 #include "type_basic/dataType.h"
-
-#include <variant>
 
 /// Values that never lose a bit. Sums, products and differences choose a type in which every result of their
 /// operands' types fits; rounding is left to a later cast.
@@ -29,6 +28,10 @@ ExactValue add(ExactValue const& aFirst, ExactValue const& aSecond);
 ExactValue subtract(ExactValue const& aFirst, ExactValue const& aSecond);
 ExactValue multiply(ExactValue const& aFirst, ExactValue const& aSecond);
 ExactValue negate(ExactValue const& aValue);
+
+/// The value as a stored integer of `aTo`, whose slope adjustment and bias don't count: rounded, then fitted.
+Fitted<Int128> cast(ExactValue const& aValue, fxpDataTypeProp const& aTo, fxpModeRounding aRounding,
+                    fxpModeOverflow aOverflow);
 
 int compare(ExactValue const& aFirst, ExactValue const& aSecond);
 

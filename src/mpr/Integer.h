@@ -11,13 +11,13 @@
 /// down, so that a rule of arithmetic written as a template serves both.
 class Integer {
 public:
-    Integer(Int128 aValue = 0) : fShort(aValue) {}
+    Integer(Int128 aValue = 0) : fLow(aValue) {}
 
     /// The 128 bits of a stored integer, sign-extended if its type is signed.
     static Integer ofStored(Int128 aBits, bool aIsSigned);
 
     bool isShort() const { return fLong == nullptr; }
-    Int128 asShort() const { return fShort; }
+    Int128 asShort() const { return fLow; }
 
     /// -1, 0 or 1.
     int sign() const;
@@ -27,61 +27,72 @@ public:
     std::int64_t trailingZeros() const;
     /// 64 bits of the magnitude, the lowest ones first.
     std::uint64_t magnitudeWord(std::int64_t aIndex) const;
-    bool isOdd() const { return (magnitudeWord(0) & 1) != 0; }
+    bool isOdd() const { return (fLow & 1) != 0; }
     /// The lowest 128 bits in two's complement.
-    Int128 lowBits128() const;
+    Int128 lowBits128() const { return fLow; }
 
     friend Integer operator+(Integer const& aLeft, Integer const& aRight)
     {
         Int128 sum;
-        if (bothShort(aLeft, aRight) && !__builtin_add_overflow(aLeft.fShort, aRight.fShort, &sum)) return sum;
+        if (bothShort(aLeft, aRight) && !__builtin_add_overflow(aLeft.fLow, aRight.fLow, &sum)) return sum;
         return longer(Operation::add, aLeft, aRight);
     }
     friend Integer operator-(Integer const& aLeft, Integer const& aRight)
     {
         Int128 difference;
-        if (bothShort(aLeft, aRight) && !__builtin_sub_overflow(aLeft.fShort, aRight.fShort, &difference))
+        if (bothShort(aLeft, aRight) && !__builtin_sub_overflow(aLeft.fLow, aRight.fLow, &difference))
             return difference;
         return longer(Operation::subtract, aLeft, aRight);
     }
     friend Integer operator*(Integer const& aLeft, Integer const& aRight)
     {
-        if (bothWords(aLeft, aRight)) return aLeft.fShort * aRight.fShort;
+        Int128 product;
+        if (bothShort(aLeft, aRight) && !__builtin_mul_overflow(aLeft.fLow, aRight.fLow, &product)) return product;
         return longer(Operation::multiply, aLeft, aRight);
     }
     /// Towards zero, with the remainder that `%` gives.
     friend Integer operator/(Integer const& aLeft, Integer const& aRight)
     {
-        if (bothWords(aLeft, aRight)) return Int128{std::int64_t(aLeft.fShort)} / std::int64_t(aRight.fShort);
+        if (bothShort(aLeft, aRight) && aRight.fLow != -1) return aLeft.fLow / aRight.fLow;
         return longer(Operation::divide, aLeft, aRight);
     }
     friend Integer operator%(Integer const& aLeft, Integer const& aRight) { return aLeft - aLeft / aRight * aRight; }
-    friend Integer operator<<(Integer const& aValue, std::int64_t aCount);
+    friend Integer operator<<(Integer const& aValue, std::int64_t aCount)
+    {
+        const std::int64_t high = std::int64_t(aValue.fLow >> 64);
+        if (aValue.isShort() && aCount < 64 && high << aCount >> aCount == high) return aValue.fLow << aCount;
+        return aValue.shiftedFar(aCount);
+    }
     friend Integer operator>>(Integer const& aValue, std::int64_t aCount);
     friend Integer operator~(Integer const& aValue) { return Integer(-1) - aValue; }
     friend Integer operator-(Integer const& aValue) { return Integer(0) - aValue; }
+    friend std::uint64_t operator&(Integer const& aValue, std::uint64_t aMask)
+    {
+        return std::uint64_t(aValue.fLow) & aMask;
+    }
 
     friend bool operator==(Integer const& aLeft, Integer const& aRight) { return (aLeft <=> aRight) == 0; }
     friend std::strong_ordering operator<=>(Integer const& aLeft, Integer const& aRight)
     {
-        return bothShort(aLeft, aRight) ? aLeft.fShort <=> aRight.fShort : compareLonger(aLeft, aRight);
+        return bothShort(aLeft, aRight) ? aLeft.fLow <=> aRight.fLow : compareLonger(aLeft, aRight);
     }
+
+    /// A shift by more bits leaves nothing but the sign.
+    friend std::int64_t bitsOf(Integer const& aValue) { return aValue.length() + 2; }
 
 private:
     struct Long;
     enum class Operation { add, subtract, multiply, divide };
 
     static bool bothShort(Integer const& aLeft, Integer const& aRight) { return !aLeft.fLong && !aRight.fLong; }
-    static bool isWord(Int128 aValue) { return aValue == std::int64_t(aValue); }
-    static bool bothWords(Integer const& aLeft, Integer const& aRight)
-    {
-        return bothShort(aLeft, aRight) && isWord(aLeft.fShort) && isWord(aRight.fShort);
-    }
     static Integer longer(Operation aOperation, Integer const& aLeft, Integer const& aRight);
     static std::strong_ordering compareLonger(Integer const& aLeft, Integer const& aRight);
     static Integer of(Long aValue);
     Long asLong() const;
+    Integer shiftedFar(std::int64_t aCount) const;
 
-    Int128 fShort;
-    std::shared_ptr<Long const> fLong; ///< set only when 128 bits don't hold the value
+    static const Long kUnsigned;
+
+    Int128 fLow;                       ///< the lowest bits of any value
+    std::shared_ptr<Long const> fLong; ///< the value, if `fLow` isn't; `kUnsigned` if `fLow` is without its sign
 };

@@ -1,16 +1,29 @@
 #include "mpr/arithmetic.h"
 
-int mpr::compare(Integer const& aFirst, std::int64_t aFirstExponent, Integer const& aSecond,
-                 std::int64_t aSecondExponent)
-{
-    const int sign = aFirst.sign();
-    if (sign != aSecond.sign()) return sign > aSecond.sign() ? 1 : -1;
-    if (sign == 0) return 0;
+namespace mpr {
 
-    // The higher top bit decides; where both count the same, the distance of the exponents is that of the lengths.
-    const std::int64_t firstTop = aFirst.length() + aFirstExponent, secondTop = aSecond.length() + aSecondExponent;
-    if (firstTop != secondTop) return firstTop > secondTop ? sign : -sign;
-    const std::int64_t up = aFirstExponent - aSecondExponent;
-    const auto order = up >= 0 ? (aFirst << up) <=> aSecond : aFirst <=> (aSecond << -up);
-    return order > 0 ? 1 : order < 0 ? -1 : 0;
+Fitted<Integer> fit(Integer const& aValue, fxpDataTypeProp const& aType, fxpModeOverflow aOverflow)
+{
+    const Integer min = minStored<Integer>(aType), max = maxStored<Integer>(aType);
+    if (aValue >= min && aValue <= max) return {aValue};
+    if (aOverflow != FXP_OVERFLOW_WRAP)
+        return aValue < min ? Fitted<Integer>{min, Event::saturateToMin} : Fitted<Integer>{max, Event::saturateToMax};
+    const Int128 wrapped = fit(aValue.lowBits128(), aType, aOverflow).value;
+    return {Integer::ofStored(wrapped, isSigned(aType)), Event::wrap};
 }
+
+Fitted<Int128> castLong(Int128 aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo,
+                        fxpModeRounding aRounding, fxpModeOverflow aOverflow)
+{
+    return isSigned(aFrom) ? castAs(aStored, aFrom, aTo, aRounding, aOverflow)
+                           : castAs(Uint128(aStored), aFrom, aTo, aRounding, aOverflow);
+}
+
+int compare(Integer const& aFirst, std::int64_t aFirstExponent, Integer const& aSecond, std::int64_t aSecondExponent)
+{
+    const std::int64_t up = aFirstExponent - aSecondExponent;
+    if (aFirst.isShort() && aSecond.isShort()) return compareBinaryPoints(aFirst.asShort(), up, aSecond.asShort());
+    return compareBinaryPoints(aFirst, up, aSecond);
+}
+
+} // namespace mpr

@@ -7,44 +7,41 @@
 #include <algorithm>
 #include <cstdint>
 #include <type_traits>
+#include <utility>
 
 /// The steps of exact arithmetic on stored integers. Here, and nowhere else, bits are rounded away, values are
-/// fitted into a type, and binary points are aligned.
+/// fitted into a type, and binary points are aligned. Slope adjustments and biases are the callers'.
 ///
-/// Each rule is written once, for machine integers of 64 and of 128 bits and for `Integer`, which has no end; the
-/// functions at the end choose the shortest that holds every step. Slope adjustments and biases are the callers'.
+/// Machine integers of 64 and 128 bits, signed or not, hold what types hold; `Integer` holds what comes between.
 namespace mpr {
 
 /// What happened to a value that its type doesn't hold.
 enum class Event { none, wrap, saturateToMin, saturateToMax, divisionByZero };
-
-constexpr bool isOdd(Int128 aValue) { return (aValue & 1) != 0; }
-inline bool isOdd(Integer const& aValue) { return aValue.isOdd(); }
 
 template <class Int> struct Fitted {
     Int value;
     Event event = Event::none;
 };
 
-/// Drops the `aCount` lowest bits and rounds what remains. The dropped bits need no sign: they are the distance
-/// above the floor. Machine integers have room for the carry when they hold one bit more than the value.
-template <class Int> Int shiftRounded(Int const& aValue, int aCount, fxpModeRounding aMode)
+/// Drops the `aCount` lowest bits and rounds what remains.
+template <class Int> Int shiftRounded(Int const& aValue, std::int64_t aCount, fxpModeRounding aMode)
 {
     if (aCount == 0) return aValue;
+    // Less than a half is left, whatever the value: a quarter rounds the same way.
+    if (aCount > bitsOf(aValue)) return shiftRounded(Int((aValue > 0) - (aValue < 0)), 2, aMode);
 
-    const Int floor = aValue >> aCount;
-    const Int above = aValue - (floor << aCount);
-    const Int half = Int{1} << (aCount - 1);
-
-    bool up = false;
-    switch (aMode) {
-    case FXP_ROUND_ZERO: up = aValue < 0 && above != 0; break;
-    case FXP_ROUND_NEAR: up = above >= half; break;
-    case FXP_ROUND_CEIL: up = above != 0; break;
-    case FXP_ROUND_NEAR_CV: up = above > half || (above == half && aValue >= 0); break;
-    case FXP_ROUND_CONVERGENT: up = above > half || (above == half && isOdd(floor)); break;
+    const Int halves = aValue >> (aCount - 1), floor = halves >> 1;
+    const int half = int(halves & 1), more = halves << (aCount - 1) != aValue, negative = aValue < 0;
+    int up = 0;
+    switch (aMode) { // no branches on the value: nobody could predict them
+    case FXP_ROUND_ZERO: up = negative & (half | more); break;
+    case FXP_ROUND_NEAR: up = half; break;
+    case FXP_ROUND_CEIL: up = half | more; break;
     case FXP_ROUND_FLOOR:
     case FXP_ROUND_SIMPLEST: break;
+    case FXP_ROUND_NEAR_CV: up = half & (more | !negative); break;
+    case FXP_ROUND_CONVERGENT:
+    default: up = half & (more | int(floor & 1)); break;
     }
     return floor + Int(up);
 }
@@ -52,51 +49,63 @@ template <class Int> Int shiftRounded(Int const& aValue, int aCount, fxpModeRoun
 /// The smallest and the largest stored integer of a type.
 template <class Int> Int minStored(fxpDataTypeProp const& aType)
 {
-    return isSigned(aType) ? Int{-1} << (storedLength(aType) - 1) : Int{0};
+    return isSigned(aType) ? Int(-1) << (storedLength(aType) - 1) : Int(0);
 }
 template <class Int> Int maxStored(fxpDataTypeProp const& aType)
 {
-    return ~(Int{-1} << (storedLength(aType) - isSigned(aType)));
+    return ~(Int(-1) << (storedLength(aType) - 1) << !isSigned(aType));
 }
 
-/// Keeps the lowest bits of the type's word length.
-template <class Int> Int wrap(Int const& aValue, fxpDataTypeProp const& aType)
+/// Brings aValue * 2^aUp into the range of a type. `To` is as long as `From` and as signed as the type.
+template <class To, class From>
+Fitted<Int128> fitAs(From aValue, int aUp, fxpDataTypeProp const& aType, fxpModeOverflow aOverflow)
 {
-    const int length = storedLength(aType);
-    const Int low = aValue - ((aValue >> length) << length);
-    return low > maxStored<Int>(aType) ? low + (Int{-1} << length) : low;
+    // What comes back unchanged fits.
+    const int spare = bitsOf(aValue) - storedLength(aType);
+    const To wrapped = To(To(aValue) << aUp << spare) >> spare;
+    if (std::cmp_equal(wrapped >> aUp, aValue)) return {Int128(wrapped)};
+
+    if (aOverflow == FXP_OVERFLOW_WRAP) return {Int128(wrapped), Event::wrap};
+    return aValue < 0 ? Fitted<Int128>{Int128(minStored<To>(aType)), Event::saturateToMin}
+                      : Fitted<Int128>{Int128(maxStored<To>(aType)), Event::saturateToMax};
 }
 
 /// Brings an integer into the range of a type. A value at the border fits.
-template <class Int> Fitted<Int> fit(Int const& aValue, fxpDataTypeProp const& aType, fxpModeOverflow aOverflow)
+template <class Int>
+Fitted<Int128> fit(Int aValue, fxpDataTypeProp const& aType, fxpModeOverflow aOverflow, int aUp = 0)
 {
-    const Int min = minStored<Int>(aType), max = maxStored<Int>(aType);
-    if (aValue >= min && aValue <= max) return {aValue};
-    if (aOverflow == FXP_OVERFLOW_WRAP) return {wrap(aValue, aType), Event::wrap};
-    return aValue < min ? Fitted<Int>{min, Event::saturateToMin} : Fitted<Int>{max, Event::saturateToMax};
+    return isSigned(aType) ? fitAs<std::make_signed_t<Int>>(aValue, aUp, aType, aOverflow)
+                           : fitAs<std::make_unsigned_t<Int>>(aValue, aUp, aType, aOverflow);
 }
+Fitted<Integer> fit(Integer const& aValue, fxpDataTypeProp const& aType, fxpModeOverflow aOverflow);
+
+/// The cast in machine integers that have the bits of both types and are as signed as the first.
+template <class Int>
+Fitted<Int128> castAs(Int aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo, fxpModeRounding aRounding,
+                      fxpModeOverflow aOverflow)
+{
+    std::int64_t up = std::int64_t{aFrom.fixedExponent} - aTo.fixedExponent;
+    if (up < 0) {
+        aStored = shiftRounded(aStored, -up, aRounding);
+        up = 0;
+    } else if (up >= bitsOf(aStored)) {
+        // All bits are shifted out: so are those of a power of two just below the top.
+        aStored = Int((aStored > 0) - (aStored < 0)) << (bitsOf(aStored) - 2);
+        up = 2;
+    }
+    return fit(aStored, aTo, aOverflow, int(up));
+}
+Fitted<Int128> castLong(Int128 aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo,
+                        fxpModeRounding aRounding, fxpModeOverflow aOverflow);
 
 /// The cast of a stored integer (sign- or zero-extended as its type says) from one binary point to another: rounded
 /// when bits are dropped, then fitted.
 inline Fitted<Int128> cast(Int128 aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo,
                            fxpModeRounding aRounding, fxpModeOverflow aOverflow)
 {
-    // One bit more than the word has room for a sign. Past these limits a longer shift changes nothing any more.
-    const int fromLength = storedLength(aFrom) + !isSigned(aFrom), toLength = storedLength(aTo) + !isSigned(aTo);
-    const std::int64_t distance = std::int64_t{aFrom.fixedExponent} - aTo.fixedExponent;
-    const int up = int(std::clamp<std::int64_t>(distance, -fromLength - 1, toLength));
-
-    const auto run = [&]<class Int>(Int const& aValue) {
-        return fit(up >= 0 ? aValue << up : shiftRounded(aValue, -up, aRounding), aTo, aOverflow);
-    };
-    const int needed = std::max({fromLength + std::max(up, 0), toLength, 1 - up});
-    if (needed <= 64) {
-        const auto [value, event] = run(std::int64_t(aStored));
-        return {value, event};
-    }
-    if (needed <= 128) return run(aStored);
-    const auto [value, event] = run(Integer::ofStored(aStored, isSigned(aFrom)));
-    return {value.lowBits128(), event};
+    if (std::max(aFrom.wordLength, aTo.wordLength) > 64) return castLong(aStored, aFrom, aTo, aRounding, aOverflow);
+    return isSigned(aFrom) ? castAs(std::int64_t(aStored), aFrom, aTo, aRounding, aOverflow)
+                           : castAs(std::uint64_t(aStored), aFrom, aTo, aRounding, aOverflow);
 }
 
 /// Compares two values, each an integer times a power of two: 1, 0 or -1.

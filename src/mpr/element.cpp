@@ -1,16 +1,19 @@
 #include "mpr/element.h"
 
-#include "mpr/arithmetic.h"
 #include "type_basic/thinValue.h"
 #include "util/exactMath.h"
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 namespace mpr {
 
 static constexpr double kNaN = -std::numeric_limits<double>::quiet_NaN();
+
+/// A boolean, and whatever has no known mode, is one byte without any scaling.
+static bool isByte(fxpDataTypeProp const& aType) { return isBoolean(aType) || aType.mode > FXP_MODE_HALF; }
 
 static fxpScalarOversized fatOf(Element const& aElement)
 {
@@ -21,17 +24,16 @@ static fxpScalarOversized fatOf(Element const& aElement)
 
 Integer storedInteger(Element const& aElement)
 {
-    if (isBoolean(aElement.type)) return *static_cast<unsigned char const*>(aElement.data);
+    fxpDataTypeProp const& type = aElement.type;
+    if (isByte(type)) return *static_cast<unsigned char const*>(aElement.data);
     const Uint128 bits = loadBits(fatOf(aElement));
-    return isSigned(aElement.type) ? Integer(signExtend(bits, aElement.type.wordLength))
-                                   : Integer::ofStored(Int128(bits), false);
+    return Integer::ofStored(isSigned(type) ? signExtend(bits, type.wordLength) : Int128(bits), isSigned(type));
 }
 
 std::optional<double> floatingNumber(Element const& aElement)
 {
     if (aElement.data == nullptr) return kNaN;
-    if (holdsStoredInteger(aElement.type)) return {};
-    return fatOf(aElement).FltPt;
+    return isFloating(aElement.type) ? std::optional(fatOf(aElement).FltPt) : std::nullopt;
 }
 
 /// Tells infinities and NaNs apart; everything finite is 0.
@@ -43,20 +45,19 @@ static double specialOf(Element const& aElement)
 
 bool isFinite(Element const& aElement) { return specialOf(aElement) == 0.0; }
 
-static int mantissaBitsOf(fxpDataTypeProp const& aType) { return isSingleMode(aType) || isHalf(aType) ? 24 : 53; }
-
-/// A scaled double keeps its scaling: the mantissa is then a stored integer of a fixed-point type.
+/// A finite element as an integer whose type still holds the scaling.
 static ExactValue exactStored(Element const& aElement)
 {
+    fxpDataTypeProp const& type = aElement.type;
     const std::optional<double> number = floatingNumber(aElement);
-    if (!number) return {storedInteger(aElement), isBoolean(aElement.type) ? makeFixedPoint(false, 8) : aElement.type};
+    if (!number) return {storedInteger(aElement), isByte(type) ? makeFixedPoint(false, 8) : type};
+    if (isSingleMode(type) || isHalf(type)) return exactFloat(*number, 24);
 
-    ExactValue exact = exactFloat(*number, mantissaBitsOf(aElement.type));
-    if (isScaledDouble(aElement.type)) {
-        exact.type.fixedExponent += aElement.type.fixedExponent;
-        exact.type.slopeAdjustmentFactor = aElement.type.slopeAdjustmentFactor;
-        exact.type.bias = aElement.type.bias;
-    }
+    // The product with a word of no bits adds the exponents and keeps the length.
+    ExactValue exact = exactFloat(*number);
+    exact.type = getFullPrecisionProductType(exact.type, makeFixedPoint(false, 0, type.fixedExponent));
+    exact.type.slopeAdjustmentFactor = type.slopeAdjustmentFactor;
+    exact.type.bias = type.bias;
     return exact;
 }
 
@@ -66,34 +67,27 @@ ExactValue exactValue(Element const& aElement)
     return scale(stored.value, stored.type);
 }
 
-static bool isStoredZero(Element const& aElement)
-{
-    const std::optional<double> number = floatingNumber(aElement);
-    return number ? *number == 0.0 : storedInteger(aElement).sign() == 0;
-}
-
 static ExactValue exactBiasDifference(double aFirst, double aSecond)
 {
-    if (aFirst == aSecond) return {0, makeFixedPoint(false, 1)};
     if (aFirst == 0.0) return exactFloat(-aSecond);
     if (aSecond == 0.0) return exactFloat(aFirst);
     return subtract(exactFloat(aFirst), exactFloat(aSecond));
 }
 
-static ExactValue subtractFinite(Element const& aFirst, Element const& aSecond)
+static ExactValue subtractStored(ExactValue aFirst, ExactValue aSecond)
 {
-    if (aSecond.type.bias == 0.0 && isStoredZero(aSecond)) return exactValue(aFirst);
-    if (aFirst.type.bias == 0.0 && isStoredZero(aFirst)) return negate(exactValue(aSecond));
+    fxpDataTypeProp &first = aFirst.type, &second = aSecond.type;
+    if (aSecond.value.sign() == 0 && second.bias == 0.0) return scale(aFirst.value, first);
+    if (aFirst.value.sign() == 0 && first.bias == 0.0) return negate(scale(aSecond.value, second));
 
     // A common slope adjustment multiplies once, and the biases only matter by their difference.
-    fxpDataTypeProp first = aFirst.type, second = aSecond.type;
     const double slope = first.slopeAdjustmentFactor;
-    const bool common = slope == second.slopeAdjustmentFactor && slope != 1.0;
+    const bool common = slope == second.slopeAdjustmentFactor;
     const ExactValue biases = exactBiasDifference(first.bias, second.bias);
     first.bias = second.bias = 0.0;
     if (common) first.slopeAdjustmentFactor = second.slopeAdjustmentFactor = 1.0;
 
-    ExactValue difference = subtract(exactValue({aFirst.data, first}), exactValue({aSecond.data, second}));
+    ExactValue difference = subtract(scale(aFirst.value, first), scale(aSecond.value, second));
     if (common) {
         difference.type.slopeAdjustmentFactor = slope;
         difference = scale(difference.value, difference.type);
@@ -103,7 +97,7 @@ static ExactValue subtractFinite(Element const& aFirst, Element const& aSecond)
 
 Difference subtract(Element const& aFirst, Element const& aSecond)
 {
-    if (isFinite(aFirst) && isFinite(aSecond)) return subtractFinite(aFirst, aSecond);
+    if (isFinite(aFirst) && isFinite(aSecond)) return subtractStored(exactStored(aFirst), exactStored(aSecond));
     const double difference = specialOf(aFirst) - specialOf(aSecond);
     return std::isnan(difference) ? kNaN : difference;
 }
@@ -112,9 +106,9 @@ static int signOf(double aNumber) { return std::isnan(aNumber) ? -101 : (aNumber
 
 int sign(Element const& aElement)
 {
-    const std::optional<double> number = floatingNumber(aElement);
-    if (number && (aElement.type.bias == 0.0 || !std::isfinite(*number))) return signOf(*number);
-    return aElement.type.bias == 0.0 ? storedInteger(aElement).sign() : exactValue(aElement).value.sign();
+    if (!isFinite(aElement)) return signOf(specialOf(aElement));
+    const ExactValue stored = exactStored(aElement);
+    return stored.type.bias == 0.0 ? stored.value.sign() : scale(stored.value, stored.type).value.sign();
 }
 
 int sign(Difference const& aDifference)
@@ -138,14 +132,14 @@ static bool sameSlopeAndBias(fxpDataTypeProp const& aFirst, fxpDataTypeProp cons
 int compare(Element const& aFirst, Element const& aSecond)
 {
     if (!isFinite(aFirst) || !isFinite(aSecond)) return compareDoubles(specialOf(aFirst), specialOf(aSecond));
-    if (sameSlopeAndBias(aFirst.type, aSecond.type)) return compare(exactStored(aFirst), exactStored(aSecond));
-    return compare(exactValue(aFirst), exactValue(aSecond));
+    const ExactValue first = exactStored(aFirst), second = exactStored(aSecond);
+    if (sameSlopeAndBias(first.type, second.type)) return compare(first, second);
+    return compare(scale(first.value, first.type), scale(second.value, second.type));
 }
 
 int compareRounded(Element const& aFirst, Element const& aSecond)
 {
-    if (holdsStoredInteger(aFirst.type) && holdsStoredInteger(aSecond.type) &&
-        sameSlopeAndBias(aFirst.type, aSecond.type))
+    if (!isFloating(aFirst.type) && !isFloating(aSecond.type) && sameSlopeAndBias(aFirst.type, aSecond.type))
         return compare(exactStored(aFirst), exactStored(aSecond));
     const int order = compareDoubles(toDouble(aFirst), toDouble(aSecond));
     return order < -1 ? 2 : order;
@@ -153,14 +147,13 @@ int compareRounded(Element const& aFirst, Element const& aSecond)
 
 double toDouble(Integer const& aInteger, std::int64_t aExponent)
 {
-    // Beyond any double, and far from the end of an int.
-    const auto scaled = [](std::uint64_t aWord, std::int64_t aWeight) {
-        return fxpScalbn(int(std::clamp<std::int64_t>(aWeight, -5000, 5000)), double(aWord));
-    };
     double sum = 0.0;
-    for (std::int64_t index = 0; 64 * index < aInteger.length(); ++index)
-        sum += scaled(aInteger.magnitudeWord(index), aExponent + 64 * index);
-    return aInteger.sign() < 0 ? -sum : sum;
+    for (std::int64_t bit = 0; bit < aInteger.length(); bit += 64) {
+        // Further out every double is 0 or infinite.
+        const int weight = int(std::clamp<std::int64_t>(aExponent + bit, -5000, 5000));
+        sum += aInteger.sign() * fxpScalbn(weight, double(aInteger.magnitudeWord(bit / 64)));
+    }
+    return sum;
 }
 
 double toDouble(Element const& aElement)
@@ -168,7 +161,7 @@ double toDouble(Element const& aElement)
     fxpDataTypeProp const& type = aElement.type;
     const std::optional<double> number = floatingNumber(aElement);
     if (number && !isScaledDouble(type)) return *number;
-    if (isBoolean(type)) return toDouble(storedInteger(aElement), 0);
+    if (isByte(type)) return toDouble(storedInteger(aElement), 0);
 
     const double scaled =
         number ? fxpScalbn(type.fixedExponent, *number) : toDouble(storedInteger(aElement), type.fixedExponent);
@@ -181,9 +174,9 @@ std::optional<double> exactDouble(Element const& aElement)
     if (isHalf(type)) return floatingNumber(aElement);
     if (!isFixedPoint(type) || !isBinaryPoint(type) || type.wordLength - isSigned(type) > 53) return {};
 
+    // The exponent may still leave the range of doubles, or the lowest bits that of subnormal ones.
     const double value = toDouble(aElement);
-    const bool lost = std::isinf(value) || (value == 0.0 && !isStoredZero(aElement));
-    return lost ? std::nullopt : std::optional(value);
+    return compare({&value, kDoubleType}, aElement) == 0 ? std::optional(value) : std::nullopt;
 }
 
 ExactValue unitOf(fxpDataTypeProp const& aType)
@@ -196,20 +189,17 @@ ExactValue unitOf(fxpDataTypeProp const& aType)
 
 ExactValue spacing(Element const& aElement)
 {
-    fxpDataTypeProp const& type = aElement.type;
-    if (isScaledDouble(type)) {
-        fxpDataTypeProp fixed = type;
-        fixed.mode = FXP_MODE_FIXPT;
-        return unitOf(fixed);
-    }
-    const std::optional<double> number = floatingNumber(aElement);
-    if (!number) return unitOf(type);
+    fxpDataTypeProp type = aElement.type;
+    if (isScaledDouble(type)) type.mode = FXP_MODE_FIXPT;
+    if (!isFloating(type)) return unitOf(type);
 
-    const int mantissaBits = isHalf(type) ? 11 : mantissaBitsOf(type);
-    const int smallest = isHalf(type) ? -24 : isSingleMode(type) ? -149 : -1074;
+    const auto [mantissaBits, smallest] = isHalf(type)         ? std::pair(11, -24)
+                                          : isSingleMode(type) ? std::pair(24, -149)
+                                                               : std::pair(53, -1074);
+    const double number = *floatingNumber(aElement);
     int exponent = 0;
-    std::frexp(*number, &exponent);
-    exponent = !std::isfinite(*number) ? -1 : *number == 0.0 ? smallest : std::max(exponent - mantissaBits, smallest);
+    std::frexp(number, &exponent);
+    exponent = !std::isfinite(number) ? -1 : number == 0.0 ? smallest : std::max(exponent - mantissaBits, smallest);
     return {1, makeFixedPoint(true, mantissaBits + 1, exponent)};
 }
 

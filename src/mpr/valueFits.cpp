@@ -9,52 +9,43 @@ using namespace mpr;
 
 namespace {
 
-/// Whether aValue * 2^aExponent is a number of a floating type.
-bool fitsFloating(Integer const& aValue, std::int64_t aExponent, fxpDataTypeProp const& aType)
+/// Whether a floating type has numbers from a highest bit of 2^aTop down to a lowest one of 2^aBottom. A scaled
+/// double holds a double.
+bool isInFormat(std::int64_t aTop, std::int64_t aBottom, fxpDataTypeProp const& aType)
 {
-    struct Format {
-        int bits, lowest, top;
-    };
-    const Format format = isHalf(aType)         ? Format{11, -24, 15}
-                          : isSingleMode(aType) ? Format{24, -149, 127}
-                                                : Format{53, -1074, 1023};
-    const std::int64_t zeros = aValue.trailingZeros(), length = aValue.length();
-    return length - zeros <= format.bits && aExponent + zeros >= format.lowest && aExponent + length - 1 <= format.top;
-}
-
-/// Whether aValue * 2^aExponent is a stored integer, or a stored floating number, of the type.
-bool fitsStored(Integer const& aValue, std::int64_t aExponent, fxpDataTypeProp const& aType)
-{
-    if (aValue.sign() == 0) return true;
-    if (isFloating(aType)) return fitsFloating(aValue, aExponent, aType);
-    if (aExponent + aValue.trailingZeros() < 0 || aExponent + aValue.length() > aType.wordLength) return false;
-
-    const Integer stored = aExponent < 0 ? aValue >> -aExponent : aValue << aExponent;
-    return fit(stored, aType, FXP_OVERFLOW_WRAP).event == Event::none;
+    if (isHalf(aType)) return aTop <= 15 && aBottom >= -24 && aTop - aBottom < 11;
+    if (isSingleMode(aType)) return aTop <= 127 && aBottom >= -149 && aTop - aBottom < 24;
+    return aTop <= 1023 && aBottom >= -1074 && aTop - aBottom < 53;
 }
 
 bool fits(ExactValue aValue, fxpDataTypeProp const& aType)
 {
     if (aType.bias != 0.0) aValue = subtract(aValue, exactFloat(aType.bias));
+    if (aValue.value.sign() == 0) return true;
 
-    // A value that the slope adjustment divides leaves an integer; powers of two only move the point.
+    // The slope adjustment has fewer factors of two than are added here: only its odd part decides.
+    constexpr int kZeros = 53;
     const ExactValue slope = exactFloat(aType.slopeAdjustmentFactor);
-    const std::int64_t zeros = slope.value.sign() == 0 ? 0 : slope.value.trailingZeros();
-    const Integer divisor = slope.value >> zeros;
-    if (divisor.sign() == 0 || (aValue.value % divisor).sign() != 0) return aValue.value.sign() == 0;
-    return fitsStored(aValue.value / divisor,
-                      std::int64_t{aValue.type.fixedExponent} - slope.type.fixedExponent - zeros - aType.fixedExponent,
-                      aType);
+    const Integer dividend = aValue.value << kZeros;
+    if (slope.value.sign() == 0 || (dividend % slope.value).sign() != 0) return false;
+
+    const Integer stored = dividend / slope.value;
+    const std::int64_t exponent =
+        std::int64_t{aValue.type.fixedExponent} - kZeros - slope.type.fixedExponent - aType.fixedExponent;
+    const std::int64_t bottom = exponent + stored.trailingZeros();
+    if (isFloating(aType)) return isInFormat(exponent + stored.length() - 1, bottom, aType);
+
+    return bottom >= 0 && compare(stored, exponent, minStored<Integer>(aType), 0) >= 0 &&
+           compare(stored, exponent, maxStored<Integer>(aType), 0) <= 0;
 }
 
-/// The sign of the value that a stored integer, or the largest double of that sign, stands for.
-int signOfExtreme(int aSign, fxpDataTypeProp const& aType)
+/// The real-world value, still without the bias, of the last number on one side.
+ExactValue lastValue(int aSign, fxpDataTypeProp aType)
 {
-    if (isScaledDouble(aType)) {
-        const double extreme = aSign * std::numeric_limits<double>::max();
-        return sign(Element{&extreme, aType});
-    }
-    return scale(aSign < 0 ? minStored<Integer>(aType) : maxStored<Integer>(aType), aType).value.sign();
+    aType.bias = 0.0;
+    if (!isScaledDouble(aType)) return scale(aSign < 0 ? minStored<Integer>(aType) : maxStored<Integer>(aType), aType);
+    const double last = aSign * std::numeric_limits<double>::max();
+    return exactValue({&last, aType});
 }
 
 } // namespace
@@ -82,19 +73,16 @@ bool isValueFitInType(void const* aElement, fxpDataTypeProp const* aElementType,
 
 bool isFiniteNegativeFitInType(fxpDataTypeProp const* aType)
 {
-    if (aType->bias == 0.0) return isSigned(*aType);
-    return aType->bias < 0.0 || signOfExtreme(-1, *aType) < 0;
+    return aType->bias == 0.0 ? isSigned(*aType) : compare(lastValue(-1, *aType), exactFloat(-aType->bias)) < 0;
 }
 
 bool isFinitePositiveFitInType(fxpDataTypeProp const* aType)
 {
-    return aType->bias >= 0.0 || signOfExtreme(1, *aType) > 0;
+    return aType->bias >= 0.0 || compare(lastValue(1, *aType), exactFloat(-aType->bias)) > 0;
 }
 
 fxpDataTypeProp getFullPrecisionRadixTypeFromFixptType(fxpDataTypeProp const* aType)
 {
-    if (isBinaryPoint(*aType)) return *aType;
-
     fxpDataTypeProp type = *aType;
     type.slopeAdjustmentFactor = 1.0;
     type.bias = 0.0;

@@ -13,8 +13,8 @@ KTVARNEX_API bool isValueFitInType(double aValue, fxpDataTypeProp const* aType);
 KTVARNEX_API bool isValueFitInType(void const* aElement, fxpDataTypeProp const* aElementType,
                                    fxpDataTypeProp const* aType);
 
-/// Whether a type holds any finite value below, or above, zero. A bias that isn't negative counts as a positive
-/// value, also where the type holds nothing else.
+/// Whether a type holds any finite value below, or above, zero. Without a negative bias every type counts as holding
+/// a positive one, also a signed type of one bit.
 KTVARNEX_API bool isFiniteNegativeFitInType(fxpDataTypeProp const* aType);
 KTVARNEX_API bool isFinitePositiveFitInType(fxpDataTypeProp const* aType);
 

@@ -100,22 +100,11 @@ int fxp_FAT_ValueCompareBinPt(fxpScalarOversized const* aFirst, fxpDataTypeProp 
     const bool negative = isStoredNegative(*aFirst, *aFirstType);
     if (negative != isStoredNegative(*aSecond, *aSecondType)) return negative ? -1 : 1;
 
-    const auto magnitude = [&](fxpScalarOversized const& aValue, fxpDataTypeProp const& aType) {
-        const Uint128 bits = loadBits(aValue);
-        return negative ? -bits & lowBits(storedLength(aType)) : bits;
-    };
-    const Uint128 first = magnitude(*aFirst, *aFirstType), second = magnitude(*aSecond, *aSecondType);
-    if (first == 0 || second == 0) return compare(first, second);
-
-    // The higher top bit decides. Where both count the same, the shorter number is moved up to the longer one.
-    const int firstTop = topBit(first), secondTop = topBit(second);
-    int order = compare(std::int64_t{firstTop} + aFirstType->fixedExponent,
-                        std::int64_t{secondTop} + aSecondType->fixedExponent);
-    if (order == 0) {
-        const int length = std::max(firstTop, secondTop);
-        order = compare(first << (length - firstTop), second << (length - secondTop));
-    }
-    return negative ? -order : order;
+    const Uint128 first = loadBits(*aFirst), second = loadBits(*aSecond);
+    const std::int64_t up = std::int64_t{aFirstType->fixedExponent} - aSecondType->fixedExponent;
+    if (!negative) return compareBinaryPoints(first, up, second);
+    return compareBinaryPoints(signExtend(first, storedLength(*aFirstType)), up,
+                               signExtend(second, storedLength(*aSecondType)));
 }
 
 int fsoNormalize(fxpScalarOversized* aValue, fxpDataTypeProp* aType)

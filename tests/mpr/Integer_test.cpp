@@ -1,0 +1,101 @@
+#include "mpr/Integer.h"
+
+#include <boost/multiprecision/cpp_int.hpp>
+#include <gtest/gtest.h>
+
+#include <random>
+#include <vector>
+
+namespace {
+
+using Wide = boost::multiprecision::cpp_int;
+
+struct Number {
+    Integer integer;
+    Wide plain;
+};
+
+Wide plain(Integer const& aInteger)
+{
+    Wide magnitude = 0;
+    for (std::int64_t index = 0; 64 * index < aInteger.length(); ++index)
+        magnitude |= Wide(aInteger.magnitudeWord(index)) << (64 * index);
+    return aInteger.sign() < 0 ? Wide(-magnitude) : magnitude;
+}
+
+Wide floorShifted(Wide const& aValue, int aCount)
+{
+    const Wide unit = Wide(1) << aCount, cut = aValue / unit;
+    return cut * unit > aValue ? Wide(cut - 1) : cut;
+}
+
+/// Both sides of each length at which the form of an integer may change, and numbers without a pattern.
+std::vector<Number> numbers()
+{
+    std::vector<Number> result = {{0, 0}};
+    for (const int length : {0, 1, 2, 62, 63, 64, 65, 126, 127, 128, 129, 191, 255, 256, 257, 400}) {
+        Number power{1, 1};
+        for (int bit = 0; bit < length; ++bit) power = {power.integer + power.integer, power.plain + power.plain};
+        for (const int aside : {-1, 0, 1}) {
+            const Number number{power.integer + aside, power.plain + aside};
+            result.push_back(number);
+            result.push_back({Integer(0) - number.integer, -number.plain});
+        }
+    }
+    std::mt19937_64 random(1);
+    for (int words = 1; words <= 6; ++words) {
+        Number number{-1, -1};
+        for (int word = 0; word < words; ++word) {
+            const std::int64_t factor = std::int64_t(random());
+            number = {number.integer * factor + 1, number.plain * factor + 1};
+        }
+        result.push_back(number);
+    }
+    return result;
+}
+
+TEST(Integer, ComputesLikeAPlainOne)
+{
+    for (auto const& [left, plainLeft] : numbers())
+        for (auto const& [right, plainRight] : numbers()) {
+            SCOPED_TRACE(plainLeft.str() + " and " + plainRight.str());
+            ASSERT_EQ(plain(left + right), plainLeft + plainRight);
+            ASSERT_EQ(plain(left - right), plainLeft - plainRight);
+            ASSERT_EQ(plain(left * right), plainLeft * plainRight);
+            if (plainRight != 0) {
+                ASSERT_EQ(plain(left / right), plainLeft / plainRight);
+                ASSERT_EQ(plain(left % right), plainLeft % plainRight);
+            }
+            ASSERT_EQ(left < right, plainLeft < plainRight);
+            ASSERT_EQ(left == right, plainLeft == plainRight);
+        }
+}
+
+TEST(Integer, KnowsItsBits)
+{
+    const Wide end = Wide(1) << 128;
+    for (auto const& [number, expected] : numbers()) {
+        SCOPED_TRACE(expected);
+        EXPECT_EQ(plain(-number), -expected);
+        EXPECT_EQ(plain(~number), -expected - 1);
+        for (const int count : {0, 1, 63, 64, 100, 127, 128, 300}) {
+            EXPECT_EQ(plain(number << count), expected * (Wide(1) << count)) << count;
+            EXPECT_EQ(plain(number >> count), floorShifted(expected, count)) << count;
+        }
+        EXPECT_EQ(Wide(Uint128(number.lowBits128())), (expected % end + end) % end);
+        EXPECT_EQ(number.isOdd(), expected % 2 != 0);
+        if (expected != 0) {
+            EXPECT_EQ(number.length(), std::int64_t(msb(abs(expected))) + 1);
+            EXPECT_EQ(number.trailingZeros(), std::int64_t(lsb(abs(expected))));
+        }
+    }
+}
+
+TEST(Integer, ReadsStoredIntegers)
+{
+    EXPECT_EQ(plain(Integer::ofStored(-1, true)), -1);
+    EXPECT_EQ(plain(Integer::ofStored(-1, false)), (Wide(1) << 128) - 1);
+    EXPECT_EQ(plain(Integer::ofStored(5, false)), 5);
+}
+
+} // namespace
