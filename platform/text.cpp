@@ -34,8 +34,10 @@ locale_t utGetFpcContext()
 
 double ut_strtod(const char* aText, char** aEnd, locale_t aContext) { return strtod_l(aText, aEnd, aContext); }
 
-std::string TszgkFltToAscii::writeDoubleFltDefaultCompact(double aValue) const
+std::string tssv_dtoa(double aValue, bool)
 {
     char text[32];
     return {text, std::to_chars(text, text + sizeof text, aValue).ptr};
 }
+
+std::string TszgkFltToAscii::writeDoubleFltDefaultCompact(double aValue) const { return tssv_dtoa(aValue, false); }

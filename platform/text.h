@@ -21,6 +21,9 @@ KTPLATFORM_API locale_t utGetFpcContext();
 /// As `strtod`; `aEnd` may be null.
 KTPLATFORM_API double ut_strtod(const char* aText, char** aEnd, locale_t aContext);
 
+/// The shortest text that reads back as the same double.
+KTPLATFORM_API std::string tssv_dtoa(double aValue, bool /*always false*/);
+
 /// Writes doubles for generated code, as short as they read back.
 class KTPLATFORM_API TszgkFltToAscii {
 public:

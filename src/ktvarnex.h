@@ -2,7 +2,16 @@
 
 /// The whole exported interface of the library.
 
+#include "client/clients.h"
+#include "client/events.h"
+#include "client/fxpBlockProperties.h"
+#include "client/instrumentation.h"
+#include "client/internalClients.h"
+#include "client/reporting.h"
+#include "client/saveLog.h"
+#include "client/typeLookup.h"
 #include "fx1/fxp_data/messages.h"
+#include "harness/FxpClientInternalTest.h"
 #include "mpr/valueFits.h"
 #include "tools/featureGetters.h"
 #include "tools/featureSwitches.h"

@@ -1,0 +1,34 @@
+#include "client/BlockClientProperties.h"
+
+#include "client/hostRecord.h"
+#include "platform/exception.h"
+#include "platform/unicode.h"
+
+namespace IRInstrumentation {
+
+static cxArrayPtr buildOrThrow(HostRecord& aRecord)
+{
+    bool isComplete = false;
+    cxArrayPtr array = aRecord.build(isComplete);
+    if (!isComplete) throw foundation::core::except::bad_alloc();
+    return array;
+}
+
+cxArrayPtr BlockClientProperties::packageData() const
+{
+    HostRecord counts;
+    counts.add("OverflowOccurred", double(overflows));
+    counts.add("SaturationOccurred", double(saturations));
+    counts.add("DivisionByZeroOccurred", double(divisionsByZero));
+
+    HostRecord record;
+    record.add("BlockIdentifier", blockIdentifier);
+    record.add("Path", path);
+    record.add("ModelReferencePath", modelReferencePath);
+    record.add("ElementName", scl::string::cvt_ustring_string(elementName));
+    record.add("DataTypeName", dataTypeName);
+    record.add("OverflowLogs", buildOrThrow(counts));
+    return buildOrThrow(record);
+}
+
+} // namespace IRInstrumentation

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "client/VarnexClientInterface.h"
+#include "client/fxpProdHardware.h"
+
+#include <utility>
+
+/// Ready-made clients for computations that have no block behind them. They never make a message.
+
+/// Hears nothing, and has no hardware: stands in for a client that isn't there.
+class KTVARNEX_API FxpClientNull final : public VarnexClientInterface {
+public:
+    FxpClientNull() = default;
+    static FxpClientNull& getInstance();
+
+    char const* getClassName() const override { return "FxpClientNull"; }
+    bool isNullClient() const override { return true; }
+    void handleOverflowWrap() override {}
+    void handleSaturationToMin() override {}
+    void handleSaturationToMax() override {}
+    void handleDivisionByZero() override {}
+    fxpProdHardware const* getProductionHardware() const override { return nullptr; }
+    /// A new one: the flags aren't copied.
+    FxpClientNull* clone() const override { return new FxpClientNull; }
+};
+
+/// The null client that everybody shares.
+KTVARNEX_API VarnexClientInterface& getNullClient();
+
+/// Hears nothing, but has hardware.
+class KTVARNEX_API FxpIdleClient : public VarnexClientInterface {
+public:
+    void handleOverflowWrap() override {}
+    void handleSaturationToMin() override {}
+    void handleSaturationToMax() override {}
+    void handleDivisionByZero() override {}
+    fxpProdHardware const* getProductionHardware() const override { return &fHardware; }
+
+protected:
+    explicit FxpIdleClient(fxpProdHardware aHardware) : fHardware(std::move(aHardware)) {}
+
+private:
+    fxpProdHardware fHardware;
+};
+
+/// No target's integers limit its types, unless it is given hardware.
+class KTVARNEX_API FxpClientFullPrecision final : public FxpIdleClient {
+public:
+    FxpClientFullPrecision() : FxpIdleClient(fxpProdHardware::getASICTypeHardware()) {}
+    explicit FxpClientFullPrecision(fxpProdHardware const& aHardware) : FxpIdleClient(aHardware) {}
+    char const* getClassName() const override { return "FxpClientFullPrecision"; }
+    FxpClientFullPrecision* clone() const override { return new FxpClientFullPrecision(*this); }
+};
+
+/// Remembers whether anything saturated.
+class KTVARNEX_API FxpClientWithReporting final : public FxpIdleClient {
+public:
+    explicit FxpClientWithReporting(fxpProdHardware const& aHardware) : FxpIdleClient(aHardware) {}
+    FxpClientWithReporting(FxpClientWithReporting const& aOther)
+        : FxpIdleClient(aOther), fOccurred(aOther.getOverFlowOccurred())
+    {
+    }
+    char const* getClassName() const override { return "FxpClientWithReporting"; }
+    void handleSaturationToMin() override { fOccurred.store(true, std::memory_order_relaxed); }
+    void handleSaturationToMax() override { fOccurred.store(true, std::memory_order_relaxed); }
+    FxpClientWithReporting* clone() const override { return new FxpClientWithReporting(*this); }
+
+    virtual bool getOverFlowOccurred() const { return fOccurred.load(std::memory_order_relaxed); }
+    virtual void resetOverFlowOccurred() { fOccurred.store(false, std::memory_order_relaxed); }
+
+private:
+    std::atomic<bool> fOccurred = false;
+};
+
+/// The host language, whose hardware is this machine.
+class KTVARNEX_API FxpClientCalvaneHost final : public FxpIdleClient {
+public:
+    FxpClientCalvaneHost() : FxpIdleClient(fxpProdHardware::getCalvaneHost()) {}
+    static FxpClientCalvaneHost& getInstance();
+    char const* getClassName() const override { return "FxpClientCalvaneHost"; }
+    /// A new one: the flags aren't copied.
+    FxpClientCalvaneHost* clone() const override { return new FxpClientCalvaneHost; }
+};

@@ -1,0 +1,42 @@
+#include "client/events.h"
+
+#include "client/VarnexClientInterface.h"
+#include "platform/text.h"
+
+using resource_core::BaseMsgID;
+
+static constexpr char kComponent[] = "TessarilFixedPoint:util";
+
+char const* messageIdOf(FxpEventKind aKind)
+{
+    static constexpr char const* kIds[] = {"Overflowoccurred",
+                                           "Saturationoccurred",
+                                           "Saturationoccurred",
+                                           "fxpDivisionByZero",
+                                           "fxpNetScalingDiagnosticUnderflow",
+                                           "fxpNetScalingDiagnosticOverflow",
+                                           "fxpNetScalingDiagnosticPrecisionLoss"};
+    return kIds[aKind];
+}
+
+std::u16string originTextOf(VarnexClientInterface const& aClient)
+{
+    const std::u16string name = aClient.getUStrIdentifier();
+    if (name.empty()) return tssvGetEmptyUString();
+    return tssvGetMessageFromMessageIDAsUString({kComponent, "fxpThisOriginatedFrom", name}, true);
+}
+
+tssvDiagnosticImpl* FxpNetScalingEvent::getDiagnostic() const
+{
+    const std::string quantity = fWhat == FXP_NET_BIAS ? "NetBias" : "NetSlope";
+    return tssvCreateDiagnostic({kComponent, messageIdOf(fKind), quantity, tssv_dtoa(fIdeal, false),
+                                 tssv_dtoa(fQuantized, false), tssv_dtoa(fIdeal - fQuantized, false),
+                                 originTextOf(*fClient)},
+                                "");
+}
+
+tssvDiagnosticImpl* FxpNetScalingDiagnosticUnderflowNoQuantError::getDiagnostic() const
+{
+    return tssvCreateDiagnostic(
+        {kComponent, "fxpNetScalingDiagnosticUnderflowNoQuantError", getSourceInfo(), fNetSlope}, "");
+}

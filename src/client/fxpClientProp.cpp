@@ -1,0 +1,100 @@
+#include "client/fxpClientProp.h"
+
+#include "client/runTimeReport.h"
+#include "platform/typeTable.h"
+
+using TSTypeSys::DataTypeTable;
+
+namespace {
+
+constexpr FxpEventResolution kSilent = {BDErrorValue::None, true};
+
+/// Counts in the block's log and asks the block, or the environment's type table, how loud to be.
+class FxpEventBlockResolveStrategies final : public FxpEventResolveStrategies {
+public:
+    explicit FxpEventBlockResolveStrategies(fxpClientProp& aClient) : fClient(aClient) {}
+
+private:
+    FxpEventResolution resolve(RunTimeReport const& aReport, bool aAlreadyReported,
+                               void (VarnexClientInterface::*aHandler)() = nullptr) const
+    {
+        countEvent(fClient, aReport);
+        if (aHandler != nullptr) (fClient.*aHandler)();
+
+        const int setting = aAlreadyReported ? 0 : (fClient.*aReport.setting)();
+        if (setting == 0) return kSilent;
+        return {BDErrorValue(setting), setting == 1 && fClient.getDoingParameterInit()};
+    }
+
+    FxpEventResolution resolve(int (DataTypeTable::*aLevel)() const, bool aAlreadyReported) const
+    {
+        DataTypeTable const* const table =
+            aAlreadyReported || fClient.getDoingParameterInit() ? nullptr : dataTypeTableOf(&fClient);
+        const int level = table == nullptr ? 0 : (table->*aLevel)();
+        return {BDErrorValue(level), level == 0};
+    }
+
+    FxpEventResolution resolveWrapOnOverflow(bool aAlreadyReported) const override
+    {
+        return resolve(kOverflowReport, aAlreadyReported);
+    }
+    FxpEventResolution resolveSaturationToMin(bool aAlreadyReported) const override
+    {
+        return resolve(kSaturationReport, aAlreadyReported, &VarnexClientInterface::handleSaturationToMin);
+    }
+    FxpEventResolution resolveSaturationToMax(bool aAlreadyReported) const override
+    {
+        return resolve(kSaturationReport, aAlreadyReported, &VarnexClientInterface::handleSaturationToMax);
+    }
+    FxpEventResolution resolveDivisionByZero(bool aAlreadyReported) const override
+    {
+        return resolve(kDivisionByZeroReport, aAlreadyReported);
+    }
+    FxpEventResolution resolveNetScalingPrecisionLoss(bool aAlreadyReported) const override
+    {
+        return resolve(&DataTypeTable::getFixptConstPrecisionLossDiagnostic, aAlreadyReported);
+    }
+    FxpEventResolution resolveNetScalingOverflow(bool aAlreadyReported) const override
+    {
+        return resolve(&DataTypeTable::getFixptConstOverflowDiagnostic, aAlreadyReported);
+    }
+    FxpEventResolution resolveNetScalingUnderflow(bool aAlreadyReported) const override
+    {
+        return resolve(&DataTypeTable::getFixptConstUnderflowDiagnostic, aAlreadyReported);
+    }
+
+    fxpClientProp& fClient;
+};
+
+} // namespace
+
+std::unique_ptr<FxpEventResolveStrategies> fxpClientProp::createResolveStrategies()
+{
+    return std::make_unique<FxpEventBlockResolveStrategies>(*this);
+}
+
+void fxpClientProp::handleDiagnostic(tssvDiagnosticImpl*& aDiagnostic, BDErrorValue const&)
+{
+    tssvDiscardDiagnostic(aDiagnostic);
+}
+
+FxpEventReportStrategies* fxpClientProp::getDiagnosticEventReportStrategies()
+{
+    return FxpEventReportStrategiesFactory::getReportOnceStrategy();
+}
+
+DataTypeTable* dataTypeTableOf(fxpClientProp const* aClient)
+{
+    _tsDataTypeAccess_tag const* const access = aClient == nullptr ? nullptr : aClient->getDataTypeAccess();
+    return access == nullptr ? nullptr : access->fTable;
+}
+
+void fxpClientUtilErrorWrapThrow(VarnexClientInterface* aClient, tssvDiagnosticImpl*& aDiagnostic)
+{
+    tssvDiagnosticImpl* const wrapper = tssvCreateDiagnosticFromMessageID(
+        {"TessarilFixedPoint:util", "fxpClient_ErrorEncountered", std::string(aClient->getClassName())});
+    if (tssvGetNumItemsInDiagnostic(aDiagnostic) > 0)
+        tssvAddCauseToDiagnosticItem(wrapper, tssvGetNumItemsInDiagnostic(wrapper) - 1, aDiagnostic);
+    tssvThrowIExceptionFromDiagnostic(wrapper, nullptr);
+    foundation::core::diag::terminate("a diagnostic throws", __FILE__, __LINE__, __func__);
+}

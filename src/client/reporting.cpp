@@ -1,0 +1,175 @@
+#include "client/reporting.h"
+
+#include "client/runTimeReport.h"
+#include "platform/typeTable.h"
+#include "tools/featureSwitches.h"
+#include "type_basic/thinValue.h"
+
+#include <cmath>
+
+using TSTypeSys::DataTypeTable;
+
+static bool eventsAreShared() { return TSFEAT_FxpSharedDiagnosticReport->value() != 0; }
+
+/// The road without events: count, then one message a client and kind, until the environment lets it speak again.
+static tssvDiagnosticImpl* reportWithoutEvent(fxpClientProp& aClient, RunTimeReport const& aReport)
+{
+    if (aReport.isSilenceable && aClient.getWrapSaturationDisableStatus()) return nullptr;
+    countEvent(aClient, aReport);
+    if (aReport.handler != nullptr) (aClient.*aReport.handler)();
+
+    const bool wasDisabled = aClient.isReportDisabled(aReport.report);
+    if (!(aClient.*aReport.isEnabled)()) return nullptr;
+    const int level = (aClient.*aReport.setting)();
+    if (level == 1 && aClient.getDoingParameterInit()) return nullptr;
+
+    // Off now, but not a moment ago: another thread is reporting.
+    if (aClient.disableReport(aReport.report) && !wasDisabled) return nullptr;
+    tssvDiagnosticImpl* const result = VARNEX::ReportDiagnostics(
+        &aClient, {"TessarilFixedPoint:util", messageIdOf(aReport.kind), aClient.getUStrIdentifier()},
+        BDErrorValue(level));
+    (aClient.*aReport.disable)();
+    return result;
+}
+
+template <class Event> static tssvDiagnosticImpl* report(fxpBlockProperties* aBlock, RunTimeReport const& aReport)
+{
+    fxpClientProp* const client = clientOf(aBlock);
+    if (client == nullptr) return nullptr;
+    return eventsAreShared() ? client->reportDiagnosticEvent(Event(*client)) : reportWithoutEvent(*client, aReport);
+}
+
+tssvDiagnosticImpl* FixPt_ReportOverflow(fxpBlockProperties* aBlock)
+{
+    return report<FxpWrapEvent>(aBlock, kOverflowReport);
+}
+tssvDiagnosticImpl* FixPt_ReportSaturation(fxpBlockProperties* aBlock)
+{
+    return report<FxpSaturateToMinEvent>(aBlock, kSaturationReport);
+}
+tssvDiagnosticImpl* FixPt_ReportDivisionByZero(fxpBlockProperties* aBlock)
+{
+    return report<FxpDivisionByZeroEvent>(aBlock, kDivisionByZeroReport);
+}
+
+tssvDiagnosticImpl* FixPt_ReportDiagnosticWarning(fxpBlockProperties* aBlock, resource_core::BaseMsgID const& aMessage)
+{
+    return VARNEX::ReportDiagnosticWarning(clientOf(aBlock), aMessage);
+}
+tssvDiagnosticImpl* FixPt_ReportDiagnosticError(fxpBlockProperties* aBlock, resource_core::BaseMsgID const& aMessage)
+{
+    return VARNEX::ReportDiagnosticError(clientOf(aBlock), aMessage);
+}
+
+static void count(fxpBlockProperties* aBlock, RunTimeReport const& aReport)
+{
+    if (fxpClientProp* const client = clientOf(aBlock)) countEvent(*client, aReport);
+}
+void FixPt_CountOverflow(fxpBlockProperties* aBlock) { count(aBlock, kOverflowReport); }
+void FixPt_CountSaturation(fxpBlockProperties* aBlock) { count(aBlock, kSaturationReport); }
+void FixPt_CountDivisionByZero(fxpBlockProperties* aBlock) { count(aBlock, kDivisionByZeroReport); }
+
+bool FixPt_LogOverflowSetupValid(fxpBlockProperties* aBlock)
+{
+    fxpClientProp const* const client = clientOf(aBlock);
+    return client != nullptr && client->isLogOverflowSetupValid();
+}
+
+bool FixPt_OverflowsOrSaturationsPosCount(fxpBlockProperties* aBlock)
+{
+    if (!FixPt_LogOverflowSetupValid(aBlock)) return false;
+    fxpLogStruct_tag const& log = *aBlock->getFxpClientProp()->getFxpLogs();
+    return log.overflows > 0 || log.saturations > 0;
+}
+
+void raiseEvent(VarnexClientInterface& aClient, mpr::Event aEvent)
+{
+    const auto raise = [&]<class Event>(Event const& aRaised, void (VarnexClientInterface::*aHandler)()) {
+        if (eventsAreShared())
+            tssvThrowIExceptionFromDiagnostic(aClient.reportDiagnosticEvent(aRaised), nullptr);
+        else
+            (aClient.*aHandler)();
+    };
+    switch (aEvent) {
+    case mpr::Event::none: return;
+    case mpr::Event::wrap: return raise(FxpWrapEvent(aClient), &VarnexClientInterface::handleOverflowWrap);
+    case mpr::Event::saturateToMin:
+        return raise(FxpSaturateToMinEvent(aClient), &VarnexClientInterface::handleSaturationToMin);
+    case mpr::Event::saturateToMax:
+        return raise(FxpSaturateToMaxEvent(aClient), &VarnexClientInterface::handleSaturationToMax);
+    case mpr::Event::divisionByZero:
+        return raise(FxpDivisionByZeroEvent(aClient), &VarnexClientInterface::handleDivisionByZero);
+    }
+}
+
+/// Where the three reports about constants differ.
+struct ConstantReport {
+    FxpEventKind kind;
+    int (DataTypeTable::*level)() const;
+    bool (fxpClientProp::*isEnabled)() const;
+    void (fxpClientProp::*disable)();
+    fxpClientProp::Report report;
+};
+
+static constexpr ConstantReport kPrecisionLossReport = {
+    FXP_EVENT_NET_SCALING_PRECISION_LOSS,
+    &DataTypeTable::getFixptConstPrecisionLossDiagnostic,
+    &fxpClientProp::isReportFixptConstPrecisionLossDiagnosticEnabled,
+    &fxpClientProp::disableReportFixptConstPrecisionLossDiagnostic,
+    fxpClientProp::kConstPrecisionLoss,
+};
+static constexpr ConstantReport kConstantOverflowReport = {
+    FXP_EVENT_NET_SCALING_OVERFLOW,
+    &DataTypeTable::getFixptConstOverflowDiagnostic,
+    &fxpClientProp::isReportFixptConstOverflowDiagnosticEnabled,
+    &fxpClientProp::disableReportFixptConstOverflowDiagnostic,
+    fxpClientProp::kConstOverflow,
+};
+static constexpr ConstantReport kUnderflowReport = {
+    FXP_EVENT_NET_SCALING_UNDERFLOW,
+    &DataTypeTable::getFixptConstUnderflowDiagnostic,
+    &fxpClientProp::isReportFixptConstUnderflowDiagnosticEnabled,
+    &fxpClientProp::disableReportFixptConstUnderflowDiagnostic,
+    fxpClientProp::kConstUnderflow,
+};
+
+/// An underflow counts as a precision loss wherever those are reported.
+static ConstantReport const& reportFor(DataTypeTable const& aTable, FxpConversionLoss aLoss)
+{
+    if (aLoss == FXP_LOSS_OVERFLOW) return kConstantOverflowReport;
+    const bool keepsUnderflow = aLoss == FXP_LOSS_UNDERFLOW && aTable.getFixptConstPrecisionLossDiagnostic() == 0;
+    return keepsUnderflow ? kUnderflowReport : kPrecisionLossReport;
+}
+
+tssvDiagnosticImpl* reportNetScaling(fxpBlockProperties* aBlock, FxpConversionLoss aLoss, double aQuantized,
+                                     double aIdeal, FxpDiagnosticType aWhat)
+{
+    fxpClientProp* const client = clientOf(aBlock);
+    DataTypeTable const* const table = dataTypeTableOf(client);
+    if (table == nullptr || aLoss == FXP_LOSS_NONE) return nullptr;
+    ConstantReport const& report = reportFor(*table, aLoss);
+    const int level = (table->*report.level)();
+    if (level == 0) return nullptr;
+
+    const FxpNetScalingEvent event(report.kind, *client, aQuantized, aIdeal, aWhat);
+    if (eventsAreShared()) return client->reportDiagnosticEvent(event);
+
+    const bool wasDisabled = client->isReportDisabled(report.report);
+    if (client->getDoingParameterInit() || !(client->*report.isEnabled)()) return nullptr;
+    if (client->disableReport(report.report) && !wasDisabled) return nullptr;
+    tssvDiagnosticImpl* diagnostic = event.getDiagnostic();
+    tssvDiagnosticImpl* const result = VARNEX::ReportDiagnostics(client, diagnostic, BDErrorValue(level));
+    (client->*report.disable)();
+    return result;
+}
+
+tssvDiagnosticImpl* reportNetScalingRatioDiagnostic(fxpBlockProperties* aBlock, fxpDataTypeProp const* aNumeratorType,
+                                                    fxpScalarOversized const* aNumerator,
+                                                    fxpDataTypeProp const* aDenominatorType,
+                                                    fxpScalarOversized const* aDenominator, double aIdealRatio)
+{
+    const double ratio =
+        fhpConvertFat2RwvDbl(aNumerator, aNumeratorType) / fhpConvertFat2RwvDbl(aDenominator, aDenominatorType);
+    const bool misses = std::fabs(1.0 - ratio / aIdealRatio) > 0x1p-52;
+    return reportNetScaling(aBlock, misses ? FXP_LOSS_PRECISION : FXP_LOSS_NONE, ratio, aIdealRatio, FXP_NET_SLOPE);
+}
