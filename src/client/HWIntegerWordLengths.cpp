@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
 WordLengthBasePredicate::~WordLengthBasePredicate() = default;
 HWIntegerWordLengths::~HWIntegerWordLengths() = default;
@@ -56,23 +57,28 @@ bool MicroIntegerWordLengths::isHWBuiltInWordLength(unsigned int aWidth)
     return std::ranges::find(fWidths, aWidth) != fWidths.end();
 }
 
-// The index follows the width of int wherever sorting moves it.
+/// The target's int keeps its width wherever sorting moves it. When that width is gone, the largest takes its place.
+void MicroIntegerWordLengths::sortAround(unsigned int aNominal)
+{
+    std::ranges::sort(fWidths);
+    const auto position = std::ranges::find(fWidths, aNominal) - fWidths.begin();
+    fNominalIndex = std::min(unsigned(position), getNumIntegers() - 1);
+    rehash();
+}
+
 void MicroIntegerWordLengths::addNewWordLength(unsigned int aWidth)
 {
     const unsigned int nominal = getBitsPerNominalInteger();
     fWidths.push_back(aWidth);
-    std::ranges::sort(fWidths);
-    if (aWidth < nominal) ++fNominalIndex;
-    rehash();
+    sortAround(nominal);
 }
 
 void MicroIntegerWordLengths::removeLargestWordLength()
 {
     if (fWidths.size() == 1) return;
+    const unsigned int nominal = getBitsPerNominalInteger();
     fWidths.pop_back();
-    std::ranges::sort(fWidths);
-    fNominalIndex = std::min(fNominalIndex, getNumIntegers() - 1);
-    rehash();
+    sortAround(nominal);
 }
 
 std::shared_ptr<HWIntegerWordLengths> MicroIntegerWordLengths::clone() const

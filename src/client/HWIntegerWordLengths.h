@@ -26,8 +26,10 @@ public:
     {
     }
     unsigned int operator*() const { return fWidths != nullptr ? fWidths[fPosition] : fPosition; }
+    /// Stays at the end once it is there.
     WordLengthIterator& operator++()
     {
+        if (fPosition == fEnd) return *this;
         const unsigned int width = **this;
         do ++fPosition;
         while (fKind == MicroUnique && fPosition < fEnd && **this == width);
@@ -135,6 +137,7 @@ private:
     {
         return {aKind, fWidths.data(), aPosition, getNumIntegers()};
     }
+    void sortAround(unsigned int aNominal);
     void rehash();
 
     std::vector<unsigned int> fWidths;

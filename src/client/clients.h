@@ -3,6 +3,7 @@
 #include "client/VarnexClientInterface.h"
 #include "client/fxpProdHardware.h"
 
+#include <atomic>
 #include <utility>
 
 /// Ready-made clients for computations that have no block behind them. They never make a message.

@@ -3,7 +3,7 @@
 #include "client/instrumentation.h"
 #include "platform/unicode.h"
 
-#include <utility>
+#include <string>
 
 namespace {
 

@@ -11,32 +11,39 @@ using TSTypeSys::DataTypeTable;
 
 static bool eventsAreShared() { return TSFEAT_FxpSharedDiagnosticReport->value() != 0; }
 
-/// The road without events: count, then one message a client and kind, until the environment lets it speak again.
-static tssvDiagnosticImpl* reportWithoutEvent(fxpClientProp& aClient, RunTimeReport const& aReport)
+/// The end of the road without events: one message a client and report, until the environment lets it speak again.
+static tssvDiagnosticImpl* reportOnce(fxpClientProp& aClient, FxpEvent const& aEvent, ReportSwitch const& aSwitch,
+                                      int aLevel)
+{
+    const bool wasDisabled = aClient.isReportDisabled(aSwitch.report);
+    if (!(aClient.*aSwitch.isEnabled)()) return nullptr;
+    // Off now, but not a moment ago: another thread is reporting.
+    if (aClient.disableReport(aSwitch.report) && !wasDisabled) return nullptr;
+
+    tssvDiagnosticImpl* diagnostic = aEvent.getDiagnostic();
+    tssvDiagnosticImpl* const result = VARNEX::ReportDiagnostics(&aClient, diagnostic, BDErrorValue(aLevel));
+    (aClient.*aSwitch.disable)();
+    return result;
+}
+
+static tssvDiagnosticImpl* reportWithoutEvent(fxpClientProp& aClient, FxpEvent const& aEvent,
+                                              RunTimeReport const& aReport)
 {
     if (aReport.isSilenceable && aClient.getWrapSaturationDisableStatus()) return nullptr;
     countEvent(aClient, aReport);
     if (aReport.handler != nullptr) (aClient.*aReport.handler)();
 
-    const bool wasDisabled = aClient.isReportDisabled(aReport.report);
-    if (!(aClient.*aReport.isEnabled)()) return nullptr;
     const int level = (aClient.*aReport.setting)();
     if (level == 1 && aClient.getDoingParameterInit()) return nullptr;
-
-    // Off now, but not a moment ago: another thread is reporting.
-    if (aClient.disableReport(aReport.report) && !wasDisabled) return nullptr;
-    tssvDiagnosticImpl* const result = VARNEX::ReportDiagnostics(
-        &aClient, {"TessarilFixedPoint:util", messageIdOf(aReport.kind), aClient.getUStrIdentifier()},
-        BDErrorValue(level));
-    (aClient.*aReport.disable)();
-    return result;
+    return reportOnce(aClient, aEvent, aReport.reportSwitch, level);
 }
 
 template <class Event> static tssvDiagnosticImpl* report(fxpBlockProperties* aBlock, RunTimeReport const& aReport)
 {
     fxpClientProp* const client = clientOf(aBlock);
     if (client == nullptr) return nullptr;
-    return eventsAreShared() ? client->reportDiagnosticEvent(Event(*client)) : reportWithoutEvent(*client, aReport);
+    const Event event(*client);
+    return eventsAreShared() ? client->reportDiagnosticEvent(event) : reportWithoutEvent(*client, event, aReport);
 }
 
 tssvDiagnosticImpl* FixPt_ReportOverflow(fxpBlockProperties* aBlock)
@@ -106,31 +113,26 @@ void raiseEvent(VarnexClientInterface& aClient, mpr::Event aEvent)
 struct ConstantReport {
     FxpEventKind kind;
     int (DataTypeTable::*level)() const;
-    bool (fxpClientProp::*isEnabled)() const;
-    void (fxpClientProp::*disable)();
-    fxpClientProp::Report report;
+    ReportSwitch reportSwitch;
 };
 
 static constexpr ConstantReport kPrecisionLossReport = {
     FXP_EVENT_NET_SCALING_PRECISION_LOSS,
     &DataTypeTable::getFixptConstPrecisionLossDiagnostic,
-    &fxpClientProp::isReportFixptConstPrecisionLossDiagnosticEnabled,
-    &fxpClientProp::disableReportFixptConstPrecisionLossDiagnostic,
-    fxpClientProp::kConstPrecisionLoss,
+    {&fxpClientProp::isReportFixptConstPrecisionLossDiagnosticEnabled,
+     &fxpClientProp::disableReportFixptConstPrecisionLossDiagnostic, fxpClientProp::kConstPrecisionLoss},
 };
 static constexpr ConstantReport kConstantOverflowReport = {
     FXP_EVENT_NET_SCALING_OVERFLOW,
     &DataTypeTable::getFixptConstOverflowDiagnostic,
-    &fxpClientProp::isReportFixptConstOverflowDiagnosticEnabled,
-    &fxpClientProp::disableReportFixptConstOverflowDiagnostic,
-    fxpClientProp::kConstOverflow,
+    {&fxpClientProp::isReportFixptConstOverflowDiagnosticEnabled,
+     &fxpClientProp::disableReportFixptConstOverflowDiagnostic, fxpClientProp::kConstOverflow},
 };
 static constexpr ConstantReport kUnderflowReport = {
     FXP_EVENT_NET_SCALING_UNDERFLOW,
     &DataTypeTable::getFixptConstUnderflowDiagnostic,
-    &fxpClientProp::isReportFixptConstUnderflowDiagnosticEnabled,
-    &fxpClientProp::disableReportFixptConstUnderflowDiagnostic,
-    fxpClientProp::kConstUnderflow,
+    {&fxpClientProp::isReportFixptConstUnderflowDiagnosticEnabled,
+     &fxpClientProp::disableReportFixptConstUnderflowDiagnostic, fxpClientProp::kConstUnderflow},
 };
 
 /// An underflow counts as a precision loss wherever those are reported.
@@ -154,13 +156,7 @@ tssvDiagnosticImpl* reportNetScaling(fxpBlockProperties* aBlock, FxpConversionLo
     const FxpNetScalingEvent event(report.kind, *client, aQuantized, aIdeal, aWhat);
     if (eventsAreShared()) return client->reportDiagnosticEvent(event);
 
-    const bool wasDisabled = client->isReportDisabled(report.report);
-    if (client->getDoingParameterInit() || !(client->*report.isEnabled)()) return nullptr;
-    if (client->disableReport(report.report) && !wasDisabled) return nullptr;
-    tssvDiagnosticImpl* diagnostic = event.getDiagnostic();
-    tssvDiagnosticImpl* const result = VARNEX::ReportDiagnostics(client, diagnostic, BDErrorValue(level));
-    (client->*report.disable)();
-    return result;
+    return client->getDoingParameterInit() ? nullptr : reportOnce(*client, event, report.reportSwitch, level);
 }
 
 tssvDiagnosticImpl* reportNetScalingRatioDiagnostic(fxpBlockProperties* aBlock, fxpDataTypeProp const* aNumeratorType,

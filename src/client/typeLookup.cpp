@@ -5,13 +5,15 @@
 #include "type_basic/builtinTypes.h"
 
 using TSTypeSys::DataType;
+using TSTypeSys::DataTypeKind;
 using TSTypeSys::DataTypeTable;
 
 fxpDataTypeProp const* fxpGetDataTypeProperties(DataTypeTable const* aTable, int aId)
 {
     DataType const* const type = aTable == nullptr ? nullptr : aTable->getDataTypeAliasedThruTo(aId);
-    if (type != nullptr && type->getIsValidFixptType()) return &type->fProperties;
-    return DataTypeTable::getBuiltinDataTypeProperties(type == nullptr ? aId : type->getId());
+    if (type == nullptr) return DataTypeTable::getBuiltinDataTypeProperties(aId);
+    if (type->getIsValidFixptType() && type->fKind != DataTypeKind::Enumeration) return &type->fProperties;
+    return DataTypeTable::getBuiltinDataTypeProperties(type->getId());
 }
 
 fxpDataTypeProp const* fxpGetDataTypeProperties(fxpBlockProperties* aBlock, int aId)
@@ -28,7 +30,7 @@ fxpDataTypeProp const* fxpGetDataTypeProperties(fxpBlockProperties* aBlock, int 
 static fxpDataTypeProp const* storageOfEnumeration(DataTypeTable const* aTable, int aId)
 {
     DataType const* const type = aTable == nullptr ? nullptr : aTable->getDataTypeAliasedThruTo(aId);
-    return type != nullptr && type->fKind == TSTypeSys::DataTypeKind::Enumeration ? &type->fProperties : nullptr;
+    return type != nullptr && type->fKind == DataTypeKind::Enumeration ? &type->fProperties : nullptr;
 }
 
 fxpDataTypeProp const* fxpGetDataTypeProperties_NumericOrEnum(DataTypeTable const* aTable, int aId)
