@@ -25,20 +25,24 @@ bool DataManager::acceptsClientProperties() const
 bool DataManager::hasClientProperties() const
 {
     const std::lock_guard lock(fMutex);
-    return !fClients.empty();
+    return !fLoggingIds.empty();
 }
 
-void DataManager::addClientProperties(unsigned long aKey, Properties const& aProperties, int aEntryCount)
+void DataManager::addClientProperties(unsigned long aKey, Properties const& aProperties, int)
 {
     const std::lock_guard lock(fMutex);
-    fClients[aKey] = {aProperties, int(fEntries.size())};
-    fEntries.resize(fEntries.size() + std::size_t(aEntryCount), {aProperties, {}});
+    fLoggingIds[aKey] = int(fEntries.size());
+    fEntries.push_back({aProperties, {}});
 }
 
 void DataManager::removeClientProperties(unsigned long aKey)
 {
     const std::lock_guard lock(fMutex);
-    fClients.erase(aKey);
+    auto const client = fLoggingIds.find(aKey);
+    if (client == fLoggingIds.end()) return;
+    // The emptied entry stays: another thread may be about to log there.
+    if (client->second >= 0) fEntries[client->second] = {};
+    fLoggingIds.erase(client);
 }
 
 void DataManager::setClientProperties(unsigned long aLoggingId, Properties const& aProperties)
@@ -50,8 +54,8 @@ void DataManager::setClientProperties(unsigned long aLoggingId, Properties const
 int DataManager::getLoggingIDGivenKey(unsigned long aKey) const
 {
     const std::lock_guard lock(fMutex);
-    auto const client = fClients.find(aKey);
-    return client == fClients.end() ? -1 : client->second.loggingId;
+    auto const client = fLoggingIds.find(aKey);
+    return client == fLoggingIds.end() ? -1 : client->second;
 }
 
 void DataManager::observerLog(int aLoggingId, double const* aValues, int aCount)
@@ -71,7 +75,7 @@ void DataManager::reset()
 {
     const std::lock_guard lock(fMutex);
     fAccepts = true;
-    fClients.clear();
+    fLoggingIds.clear();
     fEntries.clear();
 }
 
@@ -84,7 +88,7 @@ void DataManager::setAcceptsClientProperties(bool aAccepts)
 void DataManager::dropLoggingEntry(unsigned long aKey)
 {
     const std::lock_guard lock(fMutex);
-    fClients.at(aKey).loggingId = -1;
+    fLoggingIds.at(aKey) = -1;
 }
 
 DataManager::Entry DataManager::entry(int aLoggingId) const

@@ -27,7 +27,8 @@ public:
     unsigned long generateId();
     bool acceptsClientProperties() const;
     bool hasClientProperties() const;
-    void addClientProperties(unsigned long aKey, Properties const& aProperties, int aEntryCount);
+    void addClientProperties(unsigned long aKey, Properties const& aProperties, int /*always 1*/);
+    /// Lets go of the properties and of the values logged under this key.
     void removeClientProperties(unsigned long aKey);
     void setClientProperties(unsigned long aLoggingId, Properties const& aProperties);
     /// Negative when the key has no logging entry.
@@ -50,14 +51,10 @@ public:
 private:
     DataManager() = default;
 
-    struct Client {
-        Properties properties;
-        int loggingId;
-    };
     mutable std::mutex fMutex;
     bool fAccepts = true;
     unsigned long fLastKey = 0;
-    std::map<unsigned long, Client> fClients;
+    std::map<unsigned long, int> fLoggingIds; ///< by key
     std::vector<Entry> fEntries;
 };
 

@@ -3,8 +3,6 @@
 #include "client/VarnexClientInterface.h"
 #include "platform/text.h"
 
-using resource_core::BaseMsgID;
-
 static constexpr char kComponent[] = "TessarilFixedPoint:util";
 
 char const* messageIdOf(FxpEventKind aKind)

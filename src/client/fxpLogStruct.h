@@ -1,7 +1,5 @@
 #pragma once
 
-#include "export.h"
-
 #include <algorithm>
 #include <atomic>
 #include <cstdint>
@@ -30,8 +28,9 @@ public:
     }
     FxpEventCounter& operator+=(std::uint32_t aMore)
     {
-        fCount.store(std::uint32_t(std::min(std::uint64_t{*this} + aMore, std::uint64_t{kMost})),
-                     std::memory_order_relaxed);
+        std::uint32_t before = fCount.load(std::memory_order_relaxed);
+        while (!fCount.compare_exchange_weak(before, std::min(before, kMost) + std::min(aMore, kMost),
+                                             std::memory_order_relaxed)) {}
         return *this;
     }
 
@@ -61,8 +60,17 @@ struct fxpLogStruct_tag {
     double maximum = -kLargest;
     std::int32_t hasLoggingType = 0;
     std::int32_t loggingTypeId = -10;
-    std::int32_t alwaysInteger = 2;         ///< 0: some value was no integer; 1: all were; 2: nothing logged yet
+    std::int32_t alwaysInteger = 0;         ///< 0: some value was no integer; 1: all were; 2: nothing logged yet
     std::vector<FxpHistogramBin> histogram; ///< in ascending order
     std::uint32_t zeros = 0;
     std::uint64_t dataManagerId = kNotRegistered;
+
+    /// Counts and extremes anew; magnitudes, zeros, mode, logging type and registration stay.
+    void restart()
+    {
+        overflows = saturations = divisionsByZero = 0;
+        minimum = kLargest;
+        maximum = -kLargest;
+        alwaysInteger = 2;
+    }
 };

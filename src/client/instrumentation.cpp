@@ -80,9 +80,7 @@ void merge(fxpLogStruct_tag& aLog, fxpLogStruct_tag const& aOther)
         addCapped(bin.other, other.other);
     }
     addCapped(aLog.zeros, aOther.zeros);
-
-    const bool decided = aLog.alwaysInteger != 2 || aOther.alwaysInteger != 2;
-    aLog.alwaysInteger = decided ? aLog.alwaysInteger != 0 && aOther.alwaysInteger != 0 : 2;
+    aLog.alwaysInteger = std::min(aLog.alwaysInteger, aOther.alwaysInteger);
     aLog.overflows += aOther.overflows;
     aLog.saturations += aOther.saturations;
     aLog.divisionsByZero += aOther.divisionsByZero;
@@ -126,14 +124,11 @@ void registerAtDataManager(fxpClientProp& aClient)
 void fxpLogStruct_Init(fxpClientProp* aClient, int aLocalSetting, bool aRegister)
 {
     fxpLogStruct_tag& log = *aClient->getFxpLogs();
-    fxpLogStruct_tag fresh;
-    fresh.histogram = std::move(log.histogram);
-    fresh.zeros = log.zeros;
-    fresh.dataManagerId = log.dataManagerId;
+    log.restart();
+    log.hasLoggingType = 0;
+    log.loggingTypeId = -10;
     const int setting = aClient->getSystemSettingForDoMinMaxLog();
-    fresh.logMode = setting == 1 ? (aLocalSetting == 2 ? 2 : 1) : setting == 2 ? 2 : 3;
-    log = std::move(fresh);
-
+    log.logMode = setting == 1 ? (aLocalSetting == 2 ? 2 : 1) : setting == 2 ? 2 : 3;
     if (aRegister) registerAtDataManager(*aClient);
 }
 
@@ -182,7 +177,9 @@ void fxpLogUpdateMinMax(fxpBlockProperties* aBlock, fxpScalarOversized* aValue, 
 
 void fxpLogUpdateMinMaxSc(fxpBlockProperties* aBlock, char const* aValue, fxpDataTypeProp const* aType)
 {
-    fxpLogUpdateMinMaxVec(aBlock, aValue, aType, 1);
+    if (!logsValues(aBlock)) return;
+    double value = fxpScGetRealWorldValue(aBlock, aValue, aType);
+    fxpLogUpdateMinMax(aBlock, aType, &value, 1);
 }
 
 void fxpLogUpdateMinMaxVec(fxpBlockProperties* aBlock, char const* aValues, fxpDataTypeProp const* aType, int aCount)
@@ -236,7 +233,7 @@ void instrumentationDispatcher(fxpBlockProperties* aBlock, std::vector<double>& 
 void parallelInstrumentation(fxpBlockProperties* aBlock, std::vector<double>& aValues, fxpDataTypeProp const* aType)
 {
     fxpClientProp* const client = clientOf(aBlock);
-    if (client == nullptr || aValues.empty()) return;
+    if (client == nullptr) return;
     fxpLogStruct_tag& log = *client->getFxpLogs();
 
     std::mutex mutex;
@@ -246,15 +243,17 @@ void parallelInstrumentation(fxpBlockProperties* aBlock, std::vector<double>& aV
         tbb::blocked_range<std::size_t>(0, aValues.size(), std::max<std::size_t>(grain, 1)),
         [&](tbb::blocked_range<std::size_t> const& aRange) {
             fxpLogStruct_tag part;
+            part.restart();
             logLocally(part, aType, aValues.data() + aRange.begin(), aRange.size(), BinRule::frexpExponent);
             const std::lock_guard lock(mutex);
             merge(log, part);
         },
         tbb::auto_partitioner(), context);
-    if (isIntegerScaled(aType)) log.alwaysInteger = 1;
+    if (isIntegerScaled(aType)) log.alwaysInteger = 1; // even from 0, which merging keeps
 }
 
 void instrumentIsAlwaysInteger(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType, std::vector<double>& aValues)
 {
+    if (isIntegerScaled(aType)) return fxpLogIsAlwaysInteger(aBlock, aType, 0.0); // no value needed
     for (const double value : aValues) fxpLogIsAlwaysInteger(aBlock, aType, value);
 }

@@ -64,8 +64,6 @@ bool dataManagerHasValues(fxpLogStruct_tag const& aLog)
            aLog.dataManagerId != fxpLogStruct_tag::kNotRegistered && DataManager::getInstance().hasClientProperties();
 }
 
-void resetCounts(fxpLogStruct_tag& aLog) { aLog.overflows = aLog.saturations = aLog.divisionsByZero = 0; }
-
 } // namespace
 
 tssvDiagnosticImpl* fxpInstrumentLogSaveNamed(fxpBlockProperties* aBlock, char const* aName)
@@ -95,7 +93,7 @@ tssvDiagnosticImpl* fxpInstrumentLogSaveNamed(fxpBlockProperties* aBlock, char c
         properties->saturations = log.saturations;
         properties->divisionsByZero = log.divisionsByZero;
         manager.setClientProperties(static_cast<unsigned long>(loggingId), properties);
-        resetCounts(log);
+        log.overflows = log.saturations = log.divisionsByZero = 0;
         return nullptr;
     }
     if (log.logMode == 2) return nullptr;
@@ -118,10 +116,7 @@ tssvDiagnosticImpl* fxpInstrumentLogSaveNamed(fxpBlockProperties* aBlock, char c
         return FixPt_ReportDiagnosticError(
             aBlock, {"TessarilFixedPoint:util", "Unablelogfixedpointminsandmaxsduememorylimitations"});
 
-    resetCounts(log);
-    log.minimum = fxpLogStruct_tag::kLargest;
-    log.maximum = -fxpLogStruct_tag::kLargest;
-    log.alwaysInteger = 2;
+    log.restart();
     log.histogram.clear();
     log.zeros = 0;
     return nullptr;
