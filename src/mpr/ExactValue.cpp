@@ -97,15 +97,14 @@ ExactValue multiply(ExactValue const& aFirst, ExactValue const& aSecond)
 
 ExactValue negate(ExactValue const& aValue) { return {-aValue.value, getNegationType(aValue.type)}; }
 
-Fitted<Int128> cast(ExactValue const& aValue, fxpDataTypeProp const& aTo, fxpModeRounding aRounding,
-                    fxpModeOverflow aOverflow)
+Fitted<Integer> cast(ExactValue const& aValue, fxpDataTypeProp const& aTo, fxpModeRounding aRounding,
+                     fxpModeOverflow aOverflow)
 {
     // Past these limits a longer shift changes nothing any more.
     const std::int64_t up = std::clamp<std::int64_t>(std::int64_t{aValue.type.fixedExponent} - aTo.fixedExponent,
                                                      -aValue.value.length() - 1, storedLength(aTo));
     const Integer aligned = up >= 0 ? aValue.value << up : shiftRounded(aValue.value, int(-up), aRounding);
-    const auto [value, event] = fit(aligned, aTo, aOverflow);
-    return {value.lowBits128(), event};
+    return fit(aligned, aTo, aOverflow);
 }
 
 int compare(ExactValue const& aFirst, ExactValue const& aSecond)
@@ -121,6 +120,20 @@ ExactValue exactFloat(double aValue, int aMantissaBits)
     const double mantissa = std::frexp(aValue, &exponent);
     return {std::int64_t(std::ldexp(mantissa, aMantissaBits)),
             makeFixedPoint(true, aMantissaBits + 1, exponent - aMantissaBits)};
+}
+
+Fitted<Int128> castDouble(double aValue, fxpDataTypeProp const& aTo, fxpModeRounding aRounding,
+                          fxpModeOverflow aOverflow)
+{
+    if (std::isnan(aValue) || aValue == 0.0) return {0};
+    if (std::isinf(aValue)) {
+        if (aOverflow == FXP_OVERFLOW_WRAP) return {0, Event::wrap};
+        return aValue < 0.0 ? Fitted<Int128>{minStored<Int128>(aTo), Event::saturateToMin}
+                            : Fitted<Int128>{maxStored<Int128>(aTo), Event::saturateToMax};
+    }
+    const ExactValue exact = exactFloat(aValue);
+    return cast(exact.value.asShort(), exact.type, aTo, aRounding == FXP_ROUND_SIMPLEST ? FXP_ROUND_ZERO : aRounding,
+                aOverflow);
 }
 
 ExactValue scale(Integer const& aStored, fxpDataTypeProp const& aType)

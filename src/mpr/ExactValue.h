@@ -30,13 +30,18 @@ ExactValue multiply(ExactValue const& aFirst, ExactValue const& aSecond);
 ExactValue negate(ExactValue const& aValue);
 
 /// The value as a stored integer of `aTo`, whose slope adjustment and bias don't count: rounded, then fitted.
-Fitted<Int128> cast(ExactValue const& aValue, fxpDataTypeProp const& aTo, fxpModeRounding aRounding,
-                    fxpModeOverflow aOverflow);
+Fitted<Integer> cast(ExactValue const& aValue, fxpDataTypeProp const& aTo, fxpModeRounding aRounding,
+                     fxpModeOverflow aOverflow);
 
 int compare(ExactValue const& aFirst, ExactValue const& aSecond);
 
 /// A finite floating value of so many mantissa bits: 53 for a double, 24 for a single. Zero gets the exponent -1000.
 ExactValue exactFloat(double aValue, int aMantissaBits = 53);
+
+/// The cast of a real number into a stored integer of `aTo`, from which the caller has taken slope adjustment and bias.
+/// The simplest rounding is towards zero here; a NaN gives 0, and so does an infinity that wraps.
+Fitted<Int128> castDouble(double aValue, fxpDataTypeProp const& aTo, fxpModeRounding aRounding,
+                          fxpModeOverflow aOverflow);
 
 /// A stored integer under its whole scaling: times the slope adjustment, plus the bias.
 ExactValue scale(Integer const& aStored, fxpDataTypeProp const& aType);

@@ -205,8 +205,8 @@ TEST(CastOfExactValue, RoundsAndFitsProductsLikeFractions)
             expected = event == Event::wrap ? wrapped : expected < min ? min : max;
         }
 
-        const Fitted<Int128> actual = cast(product, type, mode, overflow);
-        ASSERT_EQ(wide(Integer::ofStored(actual.value, isSigned(type))), expected)
+        const Fitted<Integer> actual = cast(product, type, mode, overflow);
+        ASSERT_EQ(wide(actual.value), expected)
             << textOf(product) << " to " << textOf(type) << ", rounding mode " << mode << ", overflow " << overflow;
         ASSERT_EQ(actual.event, event) << textOf(product) << " to " << textOf(type);
         ++events[int(event)];
@@ -218,11 +218,11 @@ TEST(CastOfExactValue, CostsNothingForDistantExponents)
 {
     const ExactValue high{-3, s(8, 2000000000)}, low{-3, s(8, -2000000000)};
     const auto saturated = cast(high, s(8), FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
-    EXPECT_EQ(int(saturated.value), -128);
+    EXPECT_EQ(saturated.value, -128);
     EXPECT_EQ(saturated.event, Event::saturateToMin);
-    EXPECT_EQ(int(cast(high, s(8), FXP_ROUND_NEAR, FXP_OVERFLOW_WRAP).value), 0);
-    EXPECT_EQ(int(cast(low, s(8), FXP_ROUND_NEAR_CV, FXP_OVERFLOW_WRAP).value), 0);
-    EXPECT_EQ(int(cast(low, s(8), FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP).value), -1);
+    EXPECT_EQ(cast(high, s(8), FXP_ROUND_NEAR, FXP_OVERFLOW_WRAP).value, 0);
+    EXPECT_EQ(cast(low, s(8), FXP_ROUND_NEAR_CV, FXP_OVERFLOW_WRAP).value, 0);
+    EXPECT_EQ(cast(low, s(8), FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP).value, -1);
 }
 
 } // namespace

@@ -1,0 +1,210 @@
+#include "dataTypeUtil/NetSlopeAdjustQuantizer.h"
+
+#include "client/clients.h"
+#include "dataTypeUtil/BoundedResultCache.h"
+#include "dataTypeUtil/SlopeSearch.h"
+#include "dataTypeUtil/quantize.h"
+#include "dataTypeUtil/ruleUtilities.h"
+#include "dataTypeUtil/typeOperations.h"
+#include "platform/text.h"
+#include "tools/featureSwitches.h"
+#include "type_basic/dataTypeText.h"
+
+#include <atomic>
+#include <cmath>
+#include <cstdio>
+
+namespace VARNEX {
+
+/// The nearest constants, which no target changes, and those found for a target.
+static BoundedResultCache<QuantizedSlope> gNearestSlopes;
+static BoundedResultCache<QuantizedSlope> gSearchedSlopes;
+
+/// A switch that changes how slopes are quantized makes all answers stale.
+static void forgetIfSwitched()
+{
+    static std::atomic<std::int32_t> seen = TSFEAT_BetterSlopeQuantization->value();
+    const std::int32_t current = TSFEAT_BetterSlopeQuantization->value();
+    if (seen.load(std::memory_order_relaxed) == current || seen.exchange(current) == current) return;
+    gNearestSlopes.clear();
+    gSearchedSlopes.clear();
+}
+
+/// The exponent of the ratio, as if invalid slopes had one: the search works on ratios in [1, 2).
+static int exponentOf(double aRatio) { return std::isfinite(aRatio) && aRatio != 0.0 ? std::ilogb(aRatio) : -1; }
+
+NetSlopeAdjustQuantizer::NetSlopeAdjustQuantizer(VarnexClientInterface const& aClient,
+                                                 fxpDataTypeProp const& aInputType, fxpDataTypeProp const& aOutputType,
+                                                 fxpModeRounding aRounding)
+    : fInputType(aInputType), fOutputType(aOutputType), fOutputContainerType(aOutputType), fRounding(aRounding),
+      fClient(aClient), fPow2Exponent(exponentOf(aInputType.slopeAdjustmentFactor / aOutputType.slopeAdjustmentFactor)),
+      fBiasesDiffer(aInputType.bias != aOutputType.bias)
+{
+    if (isBoolean(fOutputContainerType)) fOutputContainerType = kUint8Type;
+    if (isFixedPoint(fOutputContainerType)) fOutputContainerType.wordLength = 64;
+    fInputType.bias = fOutputType.bias = fOutputContainerType.bias = 0.0;
+}
+
+NetSlopeAdjustQuantizer::~NetSlopeAdjustQuantizer() = default;
+
+QuantizedSlope const& NetSlopeAdjustQuantizer::answer() const
+{
+    if (!fAnswer) fAnswer = compute();
+    return *fAnswer;
+}
+
+static NormalizedScaling netSlopeOf(fxpDataTypeProp const& aInput, fxpDataTypeProp const& aOutput)
+{
+    return {aInput.slopeAdjustmentFactor / aOutput.slopeAdjustmentFactor, aInput.fixedExponent - aOutput.fixedExponent,
+            0.0};
+}
+
+/// Whether products of the input, moved by the net slope's exponent, leave anything to choose in 64 bits.
+static bool shiftIsUseful(NormalizedScaling const& aNetSlope, fxpDataTypeProp const& aInput)
+{
+    const int exponent = aNetSlope.FixedExponent();
+    return exponent <= 61 && (exponent >= 0 || -exponent <= aInput.wordLength - 1 - isSigned(aInput));
+}
+
+static bool isSearched(VarnexClientInterface const& aClient, NormalizedScaling const& aNetSlope,
+                       fxpDataTypeProp const& aInput, bool aBiasesDiffer)
+{
+    constexpr int kLongestInput = 31;
+    const std::int32_t options = TSFEAT_BetterSlopeQuantization->value();
+    const double slope = aNetSlope.TotalSlope();
+    if (slope == 0.0 || !std::isfinite(slope) || !std::isfinite(1.0 / slope) || (options & 3) == 0 ||
+        ((options & 4) != 0 && aBiasesDiffer) || aClient.isNullClient())
+        return false;
+
+    fxpProdHardware const& hardware = hardwareOf(aClient);
+    HWIntegerWordLengths const& model = *hardware.getHWIntegerWordlengths();
+    const int length = aInput.wordLength;
+    return !hardware.isHWDeviceTypeASIC() && !model.isMultiWord(unsigned(length)) && length <= kLongestInput &&
+           !((options & 16) != 0 && length > TSFEAT_SlopeQuantization_NumBitsPerfect->value()) &&
+           !((options & 8) != 0 && length >= int(model.getBitsPerLargestInteger() / 2)) &&
+           shiftIsUseful(aNetSlope, aInput);
+}
+
+template <class Compute>
+static QuantizedSlope remembered(BoundedResultCache<QuantizedSlope>& aCache, TypePairKey const& aKey,
+                                 Compute&& aCompute)
+{
+    if (const auto known = aCache.lookup(aKey)) return *known;
+    const QuantizedSlope slope = aCompute();
+    aCache.insert(aKey, slope);
+    return slope;
+}
+
+QuantizedSlope NetSlopeAdjustQuantizer::compute() const
+{
+    fxpDataTypeProp const& input = fInputType;
+    fxpDataTypeProp const& output = fOutputContainerType;
+    const NormalizedScaling netSlope = netSlopeOf(input, output);
+    const double slope = netSlope.SlopeAdjustmentFactor(), power = std::ldexp(1.0, fPow2Exponent);
+    if (isFloating(input) || isFloating(output)) {
+        fxpDataTypeProp type = kDoubleType;
+        fxpDtRuleFloatPtStatus status;
+        if (!isScaledDouble(input) && !isScaledDouble(output))
+            DatatypeRules::fxpDataTypeRuleFloatPriority(&fClient, type, &input, &output, &status);
+        return {type, mpr_quantize(getNullClient(), slope, type, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE) * power};
+    }
+    if (netSlope.isBinaryPoint()) return {toStoredIntegerType(input), 1.0};
+
+    // The stored integers and the net slope are all that counts.
+    fxpDataTypeProp scaledInput = toStoredIntegerType(input);
+    scaledInput.fixedExponent = netSlope.FixedExponent();
+    scaledInput.slopeAdjustmentFactor = slope;
+    const fxpDataTypeProp container = toStoredIntegerType(output);
+    const auto nearest = [&] {
+        const TypePairKey key(hardwareOf(getNullClient()), scaledInput, container, fRounding);
+        return remembered(gNearestSlopes, key, [&] { return nearestSlope(slope, input); });
+    };
+    const auto search = [&] {
+        if (!netSlope.slopeSupportsRationalApproximation()) return nearest();
+        const auto [low, high] = getInputStoredIntegerRange(input, output, netSlope);
+        ExaminedIntegers examined(netSlope, fRounding, low, high, 128);
+        examined.addPow2Boundaries();
+        return searchSlope(fClient, input, std::move(examined));
+    };
+
+    QuantizedSlope result;
+    if (isSearched(fClient, netSlope, input, fBiasesDiffer)) {
+        forgetIfSwitched();
+        const TypePairKey key(hardwareOf(fClient), scaledInput, container, fRounding);
+        const bool prints = (TSTH_NetSlopeQuantizerDebugging->value() & 1) != 0 && !gSearchedSlopes.lookup(key);
+        result = remembered(gSearchedSlopes, key, search);
+        if (prints) std::fputs(toString().c_str(), stdout); // asks again, and finds the answer there
+    } else {
+        result = nearest();
+    }
+    result.value *= power;
+    result.type.fixedExponent += fPow2Exponent;
+    return result;
+}
+
+bool NetSlopeAdjustQuantizer::operator==(NetSlopeAdjustQuantizer const& aOther) const
+{
+    const auto plain = [](fxpModeRounding aMode) { return aMode == FXP_ROUND_SIMPLEST ? FXP_ROUND_FLOOR : aMode; };
+    fxpProdHardware const &hardware = hardwareOf(fClient), &others = hardwareOf(aOther.fClient);
+    return this == &aOther ||
+           (sameType(fInputType, aOther.fInputType) && sameType(fOutputContainerType, aOther.fOutputContainerType) &&
+            plain(fRounding) == plain(aOther.fRounding) &&
+            hardware.getHWIntegerWordlengths()->isEqual(others.getHWIntegerWordlengths().get()) &&
+            hardware.getHWIntDivRndMode() == others.getHWIntDivRndMode());
+}
+
+std::uint64_t NetSlopeAdjustQuantizer::absErrorFromIdeal() const
+{
+    constexpr std::size_t kPoints = 8192;
+    const NormalizedScaling netSlope = netSlopeOf(fInputType, fOutputContainerType);
+    if (!netSlope.slopeSupportsRationalApproximation() || !shiftIsUseful(netSlope, fInputType) ||
+        fInputType.wordLength > FXP_MAX_BITS || isFloating(Type()) || Type().wordLength > 64)
+        return 0;
+    const auto [low, high] = getInputStoredIntegerRange(fInputType, fOutputType, netSlope);
+    const ExaminedIntegers examined(netSlope, fRounding, low, high, kPoints);
+    return getMagnitudeErrorFromIdeal(examined, answer(), netSlope.FixedExponent() - fPow2Exponent, kWorstError);
+}
+
+static std::string argumentsOf(fxpDataTypeProp const& aType)
+{
+    char text[128];
+    utSNprintf(text, sizeof text, "(%u, %d, %.17g, %d, %.17g)", aType.isSigned, aType.wordLength,
+               aType.slopeAdjustmentFactor, aType.fixedExponent, aType.bias);
+    return text;
+}
+
+static std::string clientLine(VarnexClientInterface const& aClient)
+{
+    if (aClient.isNullClient()) return "const VarnexClientInterface& client = FxpClientNull::getInstance();\n";
+    HWIntegerWordLengths const& model = *hardwareOf(aClient).getHWIntegerWordlengths();
+    std::string text = "FxpClientInternalTest client";
+    char const* before = "(";
+    for (auto width = model.beginElementIterator(); !(width == model.endElementIterator()); ++width) {
+        text += before + std::to_string(*width);
+        before = ", ";
+    }
+    return text + " );\n";
+}
+
+std::string NetSlopeAdjustQuantizer::toString() const
+{
+    static const std::string dashes = std::string(76, '-') + '\n';
+    const std::int32_t option = TSFEAT_BetterSlopeQuantization->value();
+    char value[64];
+    utSNprintf(value, sizeof value, "%.19g", Value());
+    return "\n" + dashes + "Slope Adjust Quantization Type: " + getStringFromSignalType(Type()) +
+           "Slope Adjust Quantized Value: " + value + "\n" + dashes + dashes +
+           "KTTEST_F(testNetSlopeQuantization, TESTPOINT_NAME) {\n"
+           "const fxpDataTypeProp inDtp" +
+           argumentsOf(fInputType) + ";\nconst fxpDataTypeProp outDtp" + argumentsOf(fOutputType) +
+           ";\nconst fxpModeRounding rndMode = " + getStringFromRoundMode(fRounding) + ";\n" + clientLine(fClient) +
+           "const fxpDataTypeProp expQuantType" + argumentsOf(Type()) + ";\nconst double expQuantValue = " + value +
+           ";\nNetSlopeAdjust_Expected expQuant(expQuantType, expQuantValue);\n"
+           "EXPECT_TRUE(quantizationChecker(client, inDtp, outDtp, rndMode,FeatureTestUtil::FeatureStatus::" +
+           (option == 0   ? "DISABLE"
+            : option == 1 ? "ENABLE_NOMINAL_INT"
+                          : "ENABLE_LARGEST_INT") +
+           ", expQuant, 0));\n}\n" + dashes + dashes;
+}
+
+} // namespace VARNEX

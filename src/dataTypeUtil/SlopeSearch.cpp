@@ -1,0 +1,286 @@
+#include "dataTypeUtil/SlopeSearch.h"
+
+#include "client/clients.h"
+#include "dataTypeUtil/quantize.h"
+#include "dataTypeUtil/typeOperations.h"
+#include "tools/featureSwitches.h"
+#include "type_basic/dataTypeFunctions.h"
+#include "util/exactMath.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <utility>
+
+namespace VARNEX {
+
+using NumericUtilities::ScaledStoredInteger;
+using NumericUtilities::storedIntegerMul;
+
+static double quantize(double aValue, fxpDataTypeProp const& aType, fxpModeRounding aRounding)
+{
+    return mpr_quantize(getNullClient(), aValue, aType, aRounding, FXP_OVERFLOW_SATURATE);
+}
+
+static fxpDataTypeProp bestPrecisionType(double aValue, bool aIsSigned, int aWordLength)
+{
+    fxpDataTypeProp type = makeFixedPoint(aIsSigned, aWordLength);
+    type.fixedExponent = fxpBestPrecisionExponent(aValue, &type);
+    return type;
+}
+
+QuantizedSlope nearestSlope(double aSlopeAdjustment, fxpDataTypeProp const& aInputType)
+{
+    const fxpDataTypeProp stored = toStoredIntegerType(aInputType);
+    const fxpDataTypeProp type = bestPrecisionType(aSlopeAdjustment, isSigned(stored), stored.wordLength);
+    return {type, quantize(aSlopeAdjustment, type, FXP_ROUND_NEAR)};
+}
+
+/// Calls aVisit with each examined integer and its product with aValue * 2^aExponent, whose constant lies in aType,
+/// until that answers false.
+template <class Visit>
+static void forEachProduct(ExaminedIntegers const& aExamined, fxpDataTypeProp const& aType, double aValue,
+                           int aExponent, Visit&& aVisit)
+{
+    if (aType.wordLength > 64) fl_diag_terminate("aQuantDtp.getUWordLength() <= 64U", __FILE__, __LINE__, __func__);
+    const auto word = std::uint64_t(fxpScalbn(-aType.fixedExponent, aValue));
+    const int shift = aExponent + aType.fixedExponent;
+    for (ScaledStoredInteger const& examined : aExamined.fValues)
+        if (!aVisit(examined, storedIntegerMul(examined.storedInteger(), word, shift, aExamined.fRounding))) return;
+}
+
+std::uint64_t getMagnitudeErrorFromIdeal(ExaminedIntegers const& aExamined, QuantizedSlope const& aConstant,
+                                         int aExponent, std::uint64_t aLimit)
+{
+    // A constant that was rounded up to 2 counts as 1 here, and becomes 0 in a type that holds only even numbers. That
+    // it never wins is part of the choice that generated code relies on.
+    const NormalizedScaling scaling(aConstant.value, aExponent, 0.0);
+    std::uint64_t sum = 0;
+    forEachProduct(aExamined, aConstant.type, scaling.SlopeAdjustmentFactor(), scaling.FixedExponent(),
+                   [&](ScaledStoredInteger const& aIdeal, std::int64_t aProduct) {
+                       const auto difference = std::uint64_t(aIdeal.roundedValue()) - std::uint64_t(aProduct);
+                       const std::uint64_t error = std::min(difference, -difference);
+                       if (__builtin_add_overflow(sum, error, &sum)) sum = kWorstError;
+                       return sum <= aLimit && sum != kWorstError;
+                   });
+    return sum;
+}
+
+/// Some product needs a larger power of two than the exact one.
+static bool canPotentiallyCauseOverflow(ExaminedIntegers const& aExamined, QuantizedSlope const& aConstant)
+{
+    const auto range = [](std::int64_t aValue) {
+        const std::int64_t power = pow2AwayFromZero(aValue);
+        return power < 0 ? -std::uint64_t(power) : std::uint64_t(power);
+    };
+    bool can = false;
+    forEachProduct(aExamined, aConstant.type, aConstant.value, aExamined.fNetSlope.FixedExponent(),
+                   [&](ScaledStoredInteger const& aIdeal, std::int64_t aProduct) {
+                       can = range(aProduct) > range(aIdeal.roundedValue());
+                       return !can;
+                   });
+    return can;
+}
+
+std::uint64_t perfectScanSize()
+{
+    // More points than that no scan takes.
+    const int bits = std::clamp(TSFEAT_SlopeQuantization_NumBitsPerfect->value(), 0, 15);
+    return (std::uint64_t{1} << bits) - 1;
+}
+
+namespace {
+
+struct Candidate : QuantizedSlope {
+    std::uint64_t error;
+};
+using CandidatePair = std::pair<Candidate, Candidate>;
+
+Candidate const& higher(CandidatePair const& aPair)
+{
+    return aPair.first.value > aPair.second.value ? aPair.first : aPair.second;
+}
+Candidate const& lower(CandidatePair const& aPair)
+{
+    return aPair.first.value > aPair.second.value ? aPair.second : aPair.first;
+}
+Candidate const& better(Candidate const& aFirst, Candidate const& aSecond)
+{
+    if (aFirst.error != aSecond.error) return aFirst.error < aSecond.error ? aFirst : aSecond;
+    return aFirst.type.wordLength > aSecond.type.wordLength ? aSecond : aFirst;
+}
+
+std::uint64_t errorOf(ExaminedIntegers const& aExamined, Candidate const& aCandidate, std::uint64_t aLimit)
+{
+    return getMagnitudeErrorFromIdeal(aExamined, aCandidate, aExamined.fNetSlope.FixedExponent(), aLimit);
+}
+
+class Search {
+public:
+    Search(VarnexClientInterface const& aClient, fxpDataTypeProp const& aInputType, ExaminedIntegers aExamined)
+        : fInputType(aInputType), fExamined(std::move(aExamined)), fSlope(fExamined.fNetSlope.SlopeAdjustmentFactor()),
+          fScansAll((TSFEAT_BetterSlopeQuantization->value() & 32) == 0 &&
+                    aInputType.wordLength <= TSFEAT_SlopeQuantization_NumBitsPerfect->value())
+    {
+        HWIntegerWordLengths& model = *hardwareOf(aClient).getHWIntegerWordlengths();
+        const unsigned int nominal = model.getBitsPerNominalInteger(), largest = model.getBitsPerLargestInteger();
+        const bool usesLargest = (TSFEAT_BetterSlopeQuantization->value() & 3) == 2;
+        fLongest = longestWord(model, usesLargest ? largest : nominal);
+        fLongestForInt = longestWord(model, nominal);
+    }
+
+    QuantizedSlope run();
+
+private:
+    int longestWord(HWIntegerWordLengths& aModel, unsigned int aHardwareWord) const;
+    bool fitsOneMoreBit(int aBits) const;
+    double distanceAtEnds(double aValue) const;
+    CandidatePair candidatesAt(ExaminedIntegers const& aExamined, int aWordLength) const;
+    bool canScan(CandidatePair const& aPair) const
+    {
+        return fScansAll && std::max(aPair.first.type.wordLength, aPair.second.type.wordLength) <= fLongestForInt;
+    }
+    CandidatePair bestOf(CandidatePair const& aNew, CandidatePair const& aBest) const;
+    Candidate rescored(ExaminedIntegers const& aExamined, Candidate aCandidate) const;
+
+    fxpDataTypeProp const fInputType;
+    ExaminedIntegers fExamined;
+    double const fSlope;
+    bool const fScansAll;
+    int fLongest;       ///< a constant may have so many bits
+    int fLongestForInt; ///< and so many if products are to stay within an int
+};
+
+/// How long a constant may be, so that its products with the input stay within the target's word.
+int Search::longestWord(HWIntegerWordLengths& aModel, unsigned int aHardwareWord) const
+{
+    const int input = fInputType.wordLength;
+    const int cap = std::min(int(aModel.getBitsPerLargestInteger()), input > 16 ? 32 : 50);
+    int bits = int(aHardwareWord) - input;
+    if (int(aHardwareWord / 2) < input)
+        bits = std::max(int(aModel.getContainerWordLength(unsigned(2 * input), HW_CONTAINER_ANY)) - input, input);
+    return std::min(cap, bits < cap && fitsOneMoreBit(bits) ? bits + 1 : bits);
+}
+
+/// Whether the largest product still has no more than the input's bits and aBits.
+bool Search::fitsOneMoreBit(int aBits) const
+{
+    const fxpDataTypeProp type = bestPrecisionType(fSlope, isSigned(fInputType), aBits + 1);
+    const auto word = std::uint64_t(fxpScalbn(-type.fixedExponent, quantize(fSlope, type, FXP_ROUND_CEIL)));
+    const std::uint64_t power = std::uint64_t{1} << aBits;
+    const std::uint64_t largestInput = (std::uint64_t{1} << fInputType.wordLength) - 1;
+    return word <= power + (isSigned(fInputType) ? 0 : (power - 1) / largestInput);
+}
+
+/// How far the products of a constant drift from the exact ones at the ends of the range.
+double Search::distanceAtEnds(double aValue) const
+{
+    const NormalizedScaling scaling(aValue, fExamined.fNetSlope.FixedExponent(), 0.0);
+    const auto distance = [&](ScaledStoredInteger const& aEnd) {
+        return aEnd.distanceTo(ScaledStoredInteger(aEnd.storedInteger(), scaling, fExamined.fRounding));
+    };
+    return std::max(distance(fExamined.fMax), distance(fExamined.fMin));
+}
+
+/// The two constants of a length next to the slope: the better one first.
+CandidatePair Search::candidatesAt(ExaminedIntegers const& aExamined, int aWordLength) const
+{
+    const fxpDataTypeProp type = bestPrecisionType(fSlope, isSigned(fInputType), aWordLength);
+    Candidate high = {{type, quantize(fSlope, type, FXP_ROUND_CEIL)}, kWorstError};
+    Candidate low = {{type, quantize(fSlope, type, FXP_ROUND_FLOOR)}, kWorstError};
+    if (!(high.value > 0.0)) return {high, low}; // a signed word of one bit
+
+    const bool lowCounts = low.value != 0.0;
+    const double highDistance = distanceAtEnds(high.value), lowDistance = lowCounts ? distanceAtEnds(low.value) : 0.0;
+    const bool lowIsCloser = lowCounts && lowDistance < highDistance;
+    const double near = fScansAll ? 1024.0 : 1.0;
+    if (highDistance < near || (lowCounts && lowDistance < near)) {
+        const std::uint64_t limit = fScansAll ? kWorstError : 0;
+        high.error = errorOf(aExamined, high, limit);
+        low.error = lowCounts ? errorOf(aExamined, low, limit) : std::max(high.error, high.error + 1);
+    }
+    const bool lowWins = low.error < high.error || (low.error == high.error && lowIsCloser);
+    return lowWins ? CandidatePair{low, high} : CandidatePair{high, low};
+}
+
+/// Keeps the best constant on each side of the slope, the shorter one on a tie.
+CandidatePair Search::bestOf(CandidatePair const& aNew, CandidatePair const& aBest) const
+{
+    if (!canScan(aNew)) return aBest;
+    const bool keepsHigh =
+        aBest.first.error <= higher(aNew).error || canPotentiallyCauseOverflow(fExamined, aNew.first);
+    return {keepsHigh ? aBest.first : higher(aNew),
+            aBest.second.error <= lower(aNew).error ? aBest.second : lower(aNew)};
+}
+
+Candidate Search::rescored(ExaminedIntegers const& aExamined, Candidate aCandidate) const
+{
+    const bool isUsable =
+        aCandidate.type.wordLength <= fLongestForInt && !canPotentiallyCauseOverflow(aExamined, aCandidate);
+    aCandidate.error = isUsable ? errorOf(aExamined, aCandidate, kWorstError) : kWorstError;
+    return aCandidate;
+}
+
+void printFailure(ExaminedIntegers const& aExamined)
+{
+    if ((TSTH_NetSlopeQuantizerDebugging->value() & 2) == 0) return;
+    std::printf("Failed to find quantization\nStored Integers Examined:\n%s",
+                aExamined.getStoredIntegerString().c_str());
+}
+
+QuantizedSlope Search::run()
+{
+    const QuantizedSlope nearest = nearestSlope(fSlope, fInputType);
+    if (fExamined.fMin.isRoundedZero() && fExamined.fMax.isRoundedZero()) return nearest;
+    const Candidate fallback = {nearest, kWorstError};
+    CandidatePair best = {fallback, fallback};
+
+    // First on few integers: the shortest constant that may do.
+    int length = fInputType.wordLength;
+    CandidatePair found = best;
+    for (; length <= fLongest; ++length) {
+        found = candidatesAt(fExamined, length);
+        best = bestOf(found, best);
+        if (found.first.error == 0) break;
+    }
+
+    // From there on with the integers that such constants are most likely to miss.
+    if (length <= fLongest) {
+        const auto drift = [&] {
+            return std::max(distanceAtEnds(found.first.value), distanceAtEnds(found.second.value));
+        };
+        fExamined = fExamined.refined(std::min(0.2, drift()), perfectScanSize());
+        CandidatePair refinedBest = {rescored(fExamined, higher(found)), rescored(fExamined, lower(found))};
+        bool mayRefineAgain = true;
+        for (; length <= fLongest; ++length) {
+            found = candidatesAt(fExamined, length);
+            refinedBest = bestOf(found, refinedBest);
+            if (found.first.error != 0) continue;
+            if (!mayRefineAgain || fExamined.span() <= perfectScanSize()) return found.first;
+
+            ExaminedIntegers more = fExamined.refined(drift(), perfectScanSize());
+            if (candidatesAt(more, length).first.error == 0) return found.first;
+            fExamined = std::move(more);
+            mayRefineAgain = false;
+        }
+        printFailure(fExamined);
+        Candidate const& result = better(refinedBest.first, refinedBest.second);
+        if (fScansAll && result.error != kWorstError) return result;
+    }
+
+    // None is perfect: the best one over the whole range.
+    printFailure(fExamined);
+    if (!canScan(best)) return fallback;
+    const ExaminedIntegers all(fExamined.fNetSlope, fExamined.fRounding, fExamined.fMin.storedInteger(),
+                               fExamined.fMax.storedInteger(), std::size_t(perfectScanSize()));
+    return better(better(rescored(all, fallback), rescored(all, best.first)), rescored(all, best.second));
+}
+
+} // namespace
+
+QuantizedSlope searchSlope(VarnexClientInterface const& aClient, fxpDataTypeProp const& aInputType,
+                           ExaminedIntegers aExamined)
+{
+    return Search(aClient, aInputType, std::move(aExamined)).run();
+}
+
+} // namespace VARNEX

@@ -1,0 +1,138 @@
+#include "dataTypeUtil/castIntermediateType.h"
+
+#include "client/clients.h"
+#include "dataTypeUtil/BoundedResultCache.h"
+#include "dataTypeUtil/quantize.h"
+#include "dataTypeUtil/radixType.h"
+#include "dataTypeUtil/typeOperations.h"
+#include "util/exactMath.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+struct Intermediate {
+    fxpDataTypeProp type;
+    fxpModeOverflow firstOverflow;
+};
+BoundedResultCache<Intermediate> gIntermediates;
+
+double netBiasOf(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType)
+{
+    const double bias = aInType.bias - aOutType.bias;
+    return bias == 0.0 ? 0.0 : bias / totalSlope(aOutType);
+}
+
+/// A cast with the given types takes one step in any case.
+bool needsOneStep(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType)
+{
+    const double bias = netBiasOf(aOutType, aInType);
+    return isFloating(aInType) || isFloating(aOutType) || isBoolean(aOutType) || bias == 0.0 || !std::isfinite(bias);
+}
+
+/// Nothing when the scaling is too far out.
+std::optional<Intermediate> findIntermediate(VarnexClientInterface& aClient, fxpDataTypeProp const& aOutType,
+                                             fxpDataTypeProp const& aInType, fxpModeOverflow aOverflow)
+{
+    constexpr int kFarExponent = 128;
+    const double slope = fxpScalbn(aInType.fixedExponent - aOutType.fixedExponent,
+                                   aInType.slopeAdjustmentFactor / aOutType.slopeAdjustmentFactor);
+    if (!(slope > 0.0) || !std::isfinite(slope)) return {};
+
+    // The input in units of the output, in a radix type that no target limits.
+    fxpDataTypeProp net = makeFixedPoint(isSigned(aInType), aInType.wordLength, 0, slope, netBiasOf(aOutType, aInType));
+    VARNEX::slopeNormalize(aClient, &net);
+    FxpClientFullPrecision unlimited;
+    fxpDataTypeProp radix;
+    VARNEX::selectRadixDataType_WithTerms(unlimited, &radix, &net, unlimited.getProductionHardware());
+    if (std::abs(radix.fixedExponent) > kFarExponent) return {};
+
+    Intermediate result = {makeFixedPoint(isSigned(radix), radix.wordLength,
+                                          radix.fixedExponent + aOutType.fixedExponent, aOutType.slopeAdjustmentFactor,
+                                          aOutType.bias),
+                           FXP_OVERFLOW_WRAP};
+    VARNEX::slopeNormalize(aClient, &result.type);
+
+    fxpProdHardware const& hardware = hardwareOf(aClient);
+    HWIntegerWordLengths& model = *hardware.getHWIntegerWordlengths();
+    unsigned int longest = aClient.getMaxSupportedWordLength();
+    if (!hardware.isHWDeviceTypeASIC()) {
+        const unsigned int container = model.getContainerWordLength(unsigned(result.type.wordLength), HW_CONTAINER_ANY);
+        result.type.wordLength = int(std::max(container, model.getBitsPerNominalInteger()));
+    }
+    if (hardware.isHWDeviceTypeMicropcessor()) longest = model.getBitsPerLargestInteger();
+
+    int lowBits, highBits;
+    bool sign;
+    VARNEX::discardBitsForMaxSize(int(longest), &result.type, &aOutType, &lowBits, &highBits, &sign);
+    if (lowBits != 0 || highBits != 0 || sign) result.firstOverflow = aOverflow;
+    if (sameType(result.type, aOutType)) return Intermediate{aInType, FXP_OVERFLOW_WRAP};
+    return result;
+}
+
+} // namespace
+
+void VARNEX::selectCastIntermediateDataType(VarnexClientInterface& aClient, fxpDataTypeProp* aIntermediate,
+                                            fxpOperationChoices* aFirstChoices, fxpOperationChoices* aSecondChoices,
+                                            fxpDataTypeProp const* aOutType, fxpDataTypeProp const* aInType,
+                                            fxpOperationChoices const* aChoices)
+{
+    const fxpDataTypeProp inType = *aInType;
+    *aIntermediate = inType;
+    *aFirstChoices = {aChoices->rounding, FXP_OVERFLOW_WRAP, aChoices->typeChoice};
+    *aSecondChoices = *aChoices;
+    if (needsOneStep(*aOutType, inType)) return;
+
+    const TypePairKey key(hardwareOf(aClient), *aOutType, inType,
+                          std::uint64_t{aChoices->overflow} << 32 | aChoices->rounding);
+    std::optional<Intermediate> found = gIntermediates.lookup(key);
+    if (!found) {
+        found = findIntermediate(aClient, *aOutType, inType, aChoices->overflow);
+        if (!found) return;
+        gIntermediates.insert(key, *found);
+    }
+    *aIntermediate = found->type;
+    aFirstChoices->overflow = found->firstOverflow;
+}
+
+tssvDiagnosticImpl* fxpSelectCastIntermediateDataType(fxpBlockProperties* aBlock, fxpDataTypeProp* aIntermediate,
+                                                      fxpOperationChoices* aFirstChoices,
+                                                      fxpOperationChoices* aSecondChoices,
+                                                      fxpDataTypeProp const* aOutType, fxpDataTypeProp const* aInType,
+                                                      fxpOperationChoices const* aChoices)
+{
+    if (fxpClientProp* const client = clientOf(aBlock))
+        return reportExceptions(*client, [&] {
+            VARNEX::selectCastIntermediateDataType(*client, aIntermediate, aFirstChoices, aSecondChoices, aOutType,
+                                                   aInType, aChoices);
+        });
+    *aIntermediate = *aInType;
+    if (aFirstChoices != nullptr) *aFirstChoices = {aChoices->rounding, FXP_OVERFLOW_WRAP, aChoices->typeChoice};
+    if (aSecondChoices != nullptr) *aSecondChoices = *aChoices;
+    return nullptr;
+}
+
+void fxpCastGetNetNominalDatatypes_StepOne(fxpDataTypeProp* aNetInType, fxpDataTypeProp* aNetOutType,
+                                           fxpDataTypeProp const* aOutType, fxpDataTypeProp const* aInType,
+                                           double& aSlopeRatio, int& aExponentDifference, double& aNetBias)
+{
+    aNetBias = netBiasOf(*aOutType, *aInType);
+    aSlopeRatio = aInType->slopeAdjustmentFactor / aOutType->slopeAdjustmentFactor;
+    aExponentDifference = aInType->fixedExponent - aOutType->fixedExponent;
+    *aNetInType = isBoolean(*aInType) ? kUint8Type : *aInType;
+    *aNetOutType = *aOutType;
+    aNetOutType->fixedExponent = 0;
+    aNetOutType->slopeAdjustmentFactor = 1.0;
+    aNetOutType->bias = 0.0;
+}
+
+tssvDiagnosticImpl* fxpCastGetNetNominalDatatypes(fxpBlockProperties* aBlock, fxpDataTypeProp* aNetInType,
+                                                  fxpDataTypeProp* aNetOutType, fxpDataTypeProp const* aOutType,
+                                                  fxpDataTypeProp const* aInType)
+{
+    double ratio, bias;
+    int exponent;
+    fxpCastGetNetNominalDatatypes_StepOne(aNetInType, aNetOutType, aOutType, aInType, ratio, exponent, bias);
+    return fxpDataTypeSetScalingNorm(aBlock, aNetInType, ratio, exponent, bias);
+}

@@ -1,0 +1,79 @@
+#include "dataTypeUtil/castViaNetSlope.h"
+
+#include "client/reporting.h"
+#include "dataTypeUtil/NetSlopeAdjustQuantizer.h"
+#include "dataTypeUtil/rationalNetSlope.h"
+#include "dataTypeUtil/typeOperations.h"
+#include "mpr/divide.h"
+#include "mpr/element.h"
+
+#include <cmath>
+
+using mpr::ExactValue;
+
+namespace {
+
+fxpDataTypeProp binaryPointForm(fxpDataTypeProp aType)
+{
+    aType.slopeAdjustmentFactor = 1.0;
+    aType.bias = 0.0;
+    return aType;
+}
+
+void store(VarnexClientInterface& aClient, Integer& aOut, mpr::Fitted<Integer> const& aResult)
+{
+    aOut = aResult.value;
+    raiseEvent(aClient, aResult.event);
+}
+
+void storeQuotient(VarnexClientInterface& aClient, Integer& aOut, mpr::Quotient const& aResult)
+{
+    if (aResult.eventComesFirst) raiseEvent(aClient, aResult.event);
+    aOut = aResult.value;
+    if (!aResult.eventComesFirst) raiseEvent(aClient, aResult.event);
+}
+
+/// A constant as it is stored in a type; the client may look at it.
+Integer quantizeConstant(VarnexClientInterface const& aClient, double aValue, fxpDataTypeProp const& aType,
+                         fxpDataTypeProp const& aOutType, fxpModeRounding aRounding, fxpModeOverflow aOverflow,
+                         bool aIsSlope)
+{
+    const Int128 stored = mpr::castDouble(aValue, aType, aRounding, aOverflow).value;
+    const unsigned long words[] = {static_cast<unsigned long>(stored), static_cast<unsigned long>(stored >> 64)};
+    aClient.reportNetScalingDiagnostic(words, aOutType, aValue, aIsSlope);
+    return Integer::ofStored(stored, isSigned(aType));
+}
+
+} // namespace
+
+void castStoredViaNetSlope(VarnexClientInterface& aClient, Integer& aOut, fxpDataTypeProp const& aOutType,
+                           Integer const& aStored, fxpDataTypeProp const& aInType, fxpModeRounding aRounding,
+                           fxpModeOverflow aOverflow)
+{
+    const fxpDataTypeProp outPoint = binaryPointForm(aOutType);
+    const ExactValue in = {aStored, binaryPointForm(aInType)};
+    if (aInType.slopeAdjustmentFactor == aOutType.slopeAdjustmentFactor) {
+        store(aClient, aOut, mpr::cast(in, outPoint, aRounding, aOverflow));
+    } else if (const auto slope = findRationalNetSlope(aClient, aOutType, aInType, aRounding)) {
+        // The fraction stands for the whole net slope, powers of two included.
+        const ExactValue product = {aStored * Integer(Int128(slope->numerator)), kUint8Type};
+        const ExactValue denominator = {Int128(slope->denominator), kUint8Type};
+        fxpDataTypeProp outInteger = outPoint;
+        outInteger.fixedExponent = 0;
+        const bool floors = hardwareOf(aClient).getHWIntDivRndMode() == HW_ROUND_FLOOR;
+        storeQuotient(aClient, aOut, mpr::divide(product, denominator, outInteger, aRounding, aOverflow, floors));
+    } else {
+        const VARNEX::NetSlopeAdjustQuantizer quantizer(aClient, aInType, aOutType, aRounding);
+        const Integer constant = quantizeConstant(aClient, quantizer.Value(), quantizer.Type(), outPoint,
+                                                  FXP_ROUND_ZERO, FXP_OVERFLOW_WRAP, true);
+        store(aClient, aOut, mpr::cast(multiply({constant, quantizer.Type()}, in), outPoint, aRounding, aOverflow));
+    }
+
+    if (aInType.bias == aOutType.bias) return;
+    const double bias = (aInType.bias - aOutType.bias) / aOutType.slopeAdjustmentFactor;
+    // An unsigned type holds no negative constant: its magnitude is taken off instead.
+    const bool isSubtracted = bias < 0.0 && !isSigned(aOutType);
+    const Integer constant = quantizeConstant(aClient, isSubtracted ? -bias : bias, outPoint, outPoint, FXP_ROUND_NEAR,
+                                              FXP_OVERFLOW_SATURATE, false);
+    store(aClient, aOut, mpr::fit(isSubtracted ? aOut - constant : aOut + constant, outPoint, aOverflow));
+}

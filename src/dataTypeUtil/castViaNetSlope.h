@@ -1,0 +1,13 @@
+#pragma once
+
+#include "client/VarnexClientInterface.h"
+#include "mpr/Integer.h"
+#include "type_basic/fxpDataTypeProp.h"
+#include "type_basic/modes.h"
+
+/// One step of a cast between fixed-point types of any scaling: the stored integer times the net slope, rounded and
+/// fitted, then plus the net bias, fitted again. The client hears of events after the value is stored, and of each
+/// constant that had to be quantized.
+void castStoredViaNetSlope(VarnexClientInterface& aClient, Integer& aOut, fxpDataTypeProp const& aOutType,
+                           Integer const& aStored, fxpDataTypeProp const& aInType, fxpModeRounding aRounding,
+                           fxpModeOverflow aOverflow);

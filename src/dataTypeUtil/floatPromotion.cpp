@@ -1,0 +1,101 @@
+#include "dataTypeUtil/floatPromotion.h"
+
+#include "dataTypeUtil/typeOperations.h"
+#include "mpr/arithmetic.h"
+#include "mpr/element.h"
+#include "platform/half.h"
+#include "type_basic/dataType.h"
+#include "type_basic/dataTypeFunctions.h"
+
+#include <algorithm>
+
+namespace DatatypeRules {
+
+fxpDataTypeProp floatingType(FloatPriority aPriority)
+{
+    return aPriority == FloatPriority::Half     ? kHalfType
+           : aPriority == FloatPriority::Single ? kSingleType
+                                                : kDoubleType;
+}
+
+FloatPromotion combine(FloatPromotion const& aFirst, FloatPromotion const& aSecond)
+{
+    const bool isFloating = aFirst.isFloating() || aSecond.isFloating();
+    return {std::max(aFirst.priority, aSecond.priority), isFloating ? FXP_DTRULE_FLOATPT_YES : FXP_DTRULE_FLOATPT_NO};
+}
+
+bool typeExceedsHalf(fxpDataTypeProp const& aType)
+{
+    using namespace half_scalar;
+    if (isBoolean(aType) || isHalf(aType)) return false;
+    if (isFloating(aType)) return true;
+    if (aType.mode == FXP_MODE_HALF &&
+        (aType.exponentBits > 5 || (aType.exponentBits == 5 && (aType.wordLength < 5 || aType.wordLength > 16))))
+        return true;
+
+    const int bits = aType.wordLength - isSigned(aType);
+    if ((isFixedPoint(aType) && bits > 15) || std::int64_t{bits} + aType.fixedExponent > 15) return true;
+    const auto isFiniteAsHalf = [&](Int128 aStored) {
+        const half_t slope = impl::convertDoubleToHalf(totalSlope(aType));
+        const half_t stored = impl::convertInt64ToHalf(std::int64_t(aStored));
+        return isfinite(slope * stored + impl::convertDoubleToHalf(aType.bias));
+    };
+    return !isFiniteAsHalf(mpr::minStored<Int128>(aType)) || !isFiniteAsHalf(mpr::maxStored<Int128>(aType));
+}
+
+/// What halves and types that aren't floating ask for is the client's choice.
+static FloatPriority customPriority(VarnexClientInterface const* aClient, fxpDataTypeProp aType)
+{
+    if (aClient == nullptr) return FloatPriority::Half;
+    fxpChangeScaledDoubleToFixpt(&aType);
+    const auto rule = std::int32_t(aClient->getCustomFloatOutputTypeRule());
+    const bool isSingle = rule == 0 || (rule != 2 && typeExceedsHalf(aType));
+    return isSingle ? FloatPriority::Single : FloatPriority::Half;
+}
+
+FloatPromotion promotionOf(VarnexClientInterface const* aClient, fxpDataTypeProp const& aType)
+{
+    if (isSingleMode(aType)) return {FloatPriority::Single, FXP_DTRULE_FLOATPT_YES};
+    if (isDoubleMode(aType)) return {FloatPriority::Double, FXP_DTRULE_FLOATPT_YES};
+    const bool isFloating = aType.mode == FXP_MODE_HALF;
+    return {customPriority(aClient, aType), isFloating ? FXP_DTRULE_FLOATPT_YES : FXP_DTRULE_FLOATPT_NO};
+}
+
+FloatPromotion operationPromotionOf(VarnexClientInterface const* aClient, fxpDataTypeProp const& aType)
+{
+    if (isScaledDouble(aType)) return {FloatPriority::Double, FXP_DTRULE_FLOATPT_YES};
+    return promotionOf(aClient, aType);
+}
+
+static FloatPriority withoutLooseHalf(VarnexClientInterface const* aClient, FloatPriority aPriority)
+{
+    return aPriority == FloatPriority::Half && !clientSupportsStrictHalf(aClient) ? FloatPriority::Single : aPriority;
+}
+
+FloatPromotion combineForOperation(VarnexClientInterface const* aClient, FloatPromotion const& aFirst,
+                                   FloatPromotion const& aSecond)
+{
+    const FloatPromotion both = combine(aFirst, aSecond);
+    return {withoutLooseHalf(aClient, both.priority), both.status};
+}
+
+fxpDataTypeProp getMixedFloatMulDivOperationType(VarnexClientInterface const* aClient, fxpDataTypeProp const& aFirst,
+                                                 fxpDataTypeProp const& aSecond, fxpDataTypeProp const& aThird)
+{
+    fxpDataTypeProp const* const types[] = {&aFirst, &aSecond, &aThird};
+    const auto fitsSingle = [](fxpDataTypeProp const* aType) {
+        return fxpDataTypeUseStrictSingleIfNeeded(aType, isStrictSingleMathOn());
+    };
+    const auto isWide = [](fxpDataTypeProp const* aType) { return isFloating(*aType) && !isHalf(*aType); };
+    if (std::ranges::any_of(types, isWide)) return std::ranges::all_of(types, fitsSingle) ? kSingleType : kDoubleType;
+
+    FloatPriority priority = FloatPriority::Half;
+    for (fxpDataTypeProp const* type : types) {
+        const FloatPriority custom = customPriority(aClient, *type);
+        if (custom == FloatPriority::Single && !fitsSingle(type)) return kDoubleType;
+        priority = std::max(priority, withoutLooseHalf(aClient, custom));
+    }
+    return floatingType(priority);
+}
+
+} // namespace DatatypeRules

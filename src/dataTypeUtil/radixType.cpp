@@ -1,0 +1,240 @@
+#include "dataTypeUtil/radixType.h"
+
+#include "client/clients.h"
+#include "dataTypeUtil/castViaNetSlope.h"
+#include "dataTypeUtil/quantize.h"
+#include "dataTypeUtil/typeOperations.h"
+#include "mpr/element.h"
+#include "type_basic/dataTypeFunctions.h"
+#include "util/exactMath.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace VARNEX {
+namespace {
+
+/// The word lengths of one selection.
+struct Candidates {
+    std::shared_ptr<HWIntegerWordLengths> model;
+    unsigned int largest;
+};
+
+/// What a value becomes as a stored integer, also for words that are a bit longer than any type may keep.
+double quantize(double aValue, fxpDataTypeProp const& aType, fxpModeRounding aRounding)
+{
+    if (!std::isfinite(aValue)) return std::nan("");
+    const Integer stored = mpr::cast(mpr::exactFloat(aValue), aType, aRounding, FXP_OVERFLOW_SATURATE).value;
+    return mpr::toDouble(stored, aType.fixedExponent);
+}
+
+/// Gives the working type a word length and the exponent that goes with it, and tells whether that serves.
+class isWordLengthGoodforRadix final : public WordLengthBasePredicate {
+public:
+    /// `aFullType` is the input with `aSlope`, normalized.
+    isWordLengthGoodforRadix(VarnexClientInterface const& aClient, fxpDataTypeProp const& aInType, double aSlope,
+                             fxpDataTypeProp const& aFullType, bool aWithTerms, fxpDataTypeProp const& aRadixType);
+
+    bool operator()(unsigned int aWordLength) override;
+    /// Raises the exponent while slope and bias stay what they are.
+    void trim();
+
+    fxpDataTypeProp fRadixType;
+    double fLow, fHigh;   ///< the range to hold
+    double fSlope, fBias; ///< to hold exactly
+    double fHeldSlope = 0.0, fHeldBias = 0.0;
+
+private:
+    bool holds(Integer const& aStored, fxpDataTypeProp const& aType) const;
+    bool holdsRange() const;
+
+    VarnexClientInterface const& fClient;
+    bool const fWithTerms;
+    fxpDataTypeProp fFullType;
+    fxpDataTypeProp fTermType; ///< the same without a bias
+    Integer const fMin, fMax;  ///< its stored integers
+};
+
+isWordLengthGoodforRadix::isWordLengthGoodforRadix(VarnexClientInterface const& aClient, fxpDataTypeProp const& aInType,
+                                                   double aSlope, fxpDataTypeProp const& aFullType, bool aWithTerms,
+                                                   fxpDataTypeProp const& aRadixType)
+    : fRadixType(aRadixType), fSlope(fxpScalbn(aInType.fixedExponent, aSlope)), fBias(aInType.bias), fClient(aClient),
+      fWithTerms(aWithTerms), fFullType(aFullType), fTermType(aInType), fMin(mpr::minStored<Integer>(aInType)),
+      fMax(mpr::maxStored<Integer>(aInType))
+{
+    fTermType.slopeAdjustmentFactor = aSlope;
+    fTermType.bias = 0.0;
+
+    const auto valueOf = [&](Integer const& aStored, fxpDataTypeProp const& aType) {
+        return mpr::toDouble(aStored, aType.fixedExponent) * aType.slopeAdjustmentFactor + aType.bias;
+    };
+    fLow = valueOf(fMin, fFullType);
+    fHigh = valueOf(fMax, fFullType);
+    if (fWithTerms) {
+        fLow = std::min(fLow, valueOf(fMin, fTermType));
+        fHigh = std::max(fHigh, valueOf(fMax, fTermType));
+    }
+    fRadixType.isSigned = fLow < 0.0;
+    if (fHigh < fSlope && fLow < 0.0) fSlope = -fSlope;
+}
+
+/// A value fits when one more bit doesn't change it.
+bool isWordLengthGoodforRadix::holds(Integer const& aStored, fxpDataTypeProp const& aType) const
+{
+    fxpDataTypeProp wider = fRadixType;
+    if (unsigned(fRadixType.wordLength) < fClient.getMaxSupportedWordLength()) ++wider.wordLength;
+    Integer wide, narrow;
+    castStoredViaNetSlope(getNullClient(), wide, wider, aStored, aType, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+    castStoredViaNetSlope(getNullClient(), narrow, fRadixType, wide, wider, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+    return wide == narrow;
+}
+
+bool isWordLengthGoodforRadix::holdsRange() const
+{
+    return holds(fMax, fFullType) && holds(fMin, fFullType) &&
+           (!fWithTerms || (holds(fMax, fTermType) && holds(fMin, fTermType)));
+}
+
+bool isWordLengthGoodforRadix::operator()(unsigned int aWordLength)
+{
+    if (aWordLength <= unsigned(isSigned(fRadixType))) return false;
+    fRadixType.wordLength = int(aWordLength);
+    fRadixType.fixedExponent =
+        std::max(fxpBestPrecisionExponent(fHigh, &fRadixType), fxpBestPrecisionExponent(fLow, &fRadixType));
+    if (!holdsRange()) ++fRadixType.fixedExponent;
+    fHeldSlope = quantize(fSlope, fRadixType, FXP_ROUND_NEAR);
+    fHeldBias = quantize(fBias, fRadixType, FXP_ROUND_NEAR);
+    return fHeldSlope == fSlope && fHeldBias == fBias;
+}
+
+void isWordLengthGoodforRadix::trim()
+{
+    // Zeros would let the exponent rise for ever.
+    if (std::isnan(fHeldBias) || fHeldSlope != fSlope || (fSlope == 0.0 && fHeldBias == 0.0)) return;
+    for (fxpDataTypeProp coarser = fRadixType;; fRadixType = coarser) {
+        ++coarser.fixedExponent;
+        if (quantize(fSlope, coarser, FXP_ROUND_FLOOR) != fSlope ||
+            quantize(fHeldBias, coarser, FXP_ROUND_NEAR) != fHeldBias)
+            return;
+    }
+}
+
+void select(VarnexClientInterface& aClient, fxpDataTypeProp* aOutType, fxpDataTypeProp const& aInType,
+            Candidates const& aCandidates, bool aWithTerms, fxpSelectRadixTypeConditions* aConditions)
+{
+    *aOutType = aInType;
+    if (!isFixedPoint(aInType) && !isScaledDouble(aInType)) return;
+    aOutType->slopeAdjustmentFactor = 1.0;
+    aOutType->bias = 0.0;
+    if (isBinaryPoint(aInType)) return;
+
+    constexpr int kShortest = 8;
+    fxpDataTypeProp slopeType = *aOutType;
+    slopeType.mode = FXP_MODE_FIXPT;
+    slopeType.wordLength = std::max(aInType.wordLength, kShortest);
+    slopeType.fixedExponent = fxpBestPrecisionExponent(aInType.slopeAdjustmentFactor, &slopeType);
+    const double slope =
+        mpr_quantize(aClient, aInType.slopeAdjustmentFactor, slopeType, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+    if (slope != aInType.slopeAdjustmentFactor && aConditions != nullptr)
+        *aConditions = fxpSelectRadixTypeConditions(*aConditions | FXP_RADIX_SLOPE_INEXACT);
+    fxpDataTypeProp full = aInType;
+    full.slopeAdjustmentFactor = slope;
+    slopeNormalize(aClient, &full);
+
+    isWordLengthGoodforRadix predicate(aClient, aInType, slope, full, aWithTerms, *aOutType);
+    const unsigned int length = unsigned(aInType.wordLength);
+    if (length > aCandidates.largest) {
+        *aOutType = predicate.fRadixType;
+        return;
+    }
+    // When the longest word doesn't hold the bias exactly, the second search takes what it holds.
+    if (aCandidates.model->isMultiWord(length)) {
+        predicate(length);
+    } else if (aCandidates.model->find_first(length, predicate) >= aCandidates.largest) {
+        predicate.fBias = predicate.fHeldBias;
+        aCandidates.model->find_first(length, predicate);
+    }
+    predicate.trim();
+    *aOutType = predicate.fRadixType;
+}
+
+Candidates candidatesOf(VarnexClientInterface const& aClient, fxpDataTypeProp const& aInType,
+                        fxpProdHardware const* aHardware)
+{
+    fxpProdHardware const& hardware = aHardware == nullptr ? hardwareOf(aClient) : *aHardware;
+    std::shared_ptr<HWIntegerWordLengths> const& model = hardware.getHWIntegerWordlengths();
+    if (!hardware.isHWDeviceTypeMicropcessor()) return {model, aClient.getMaxSupportedWordLength()};
+    return {model, std::max(unsigned(aInType.wordLength), model->getBitsPerLargestInteger())};
+}
+
+Candidates allUpTo(unsigned int aLargest, fxpDataTypeProp const& aInType)
+{
+    const auto model = std::make_shared<AsicIntegerWordLengths>();
+    model->addNewWordLength(aLargest);
+    return {model, std::max(unsigned(aInType.wordLength), aLargest)};
+}
+
+} // namespace
+
+void selectRadixDataType(VarnexClientInterface& aClient, fxpDataTypeProp* aOutType, fxpDataTypeProp const* aInType,
+                         fxpProdHardware const* aHardware, fxpSelectRadixTypeConditions* aConditions)
+{
+    select(aClient, aOutType, *aInType, candidatesOf(aClient, *aInType, aHardware), false, aConditions);
+}
+
+void selectRadixDataType_WithTerms(VarnexClientInterface& aClient, fxpDataTypeProp* aOutType,
+                                   fxpDataTypeProp const* aInType, fxpProdHardware const* aHardware)
+{
+    select(aClient, aOutType, *aInType, candidatesOf(aClient, *aInType, aHardware), true, nullptr);
+}
+
+void selectRadixDataTypeMax(VarnexClientInterface& aClient, fxpDataTypeProp* aOutType, fxpDataTypeProp const* aInType)
+{
+    fxpProdHardware const& hardware = hardwareOf(aClient);
+    const unsigned int largest = hardware.isHWDeviceTypeMicropcessor()
+                                     ? hardware.getHWIntegerWordlengths()->getBitsPerLargestInteger()
+                                     : aClient.getMaxSupportedWordLength();
+    select(aClient, aOutType, *aInType, allUpTo(largest, *aInType), false, nullptr);
+}
+
+void selectRadixDataTypeMaxWL(VarnexClientInterface& aClient, fxpDataTypeProp* aOutType, fxpDataTypeProp const* aInType)
+{
+    select(aClient, aOutType, *aInType, allUpTo(FXP_MAX_BITS + 1, *aInType), false, nullptr);
+}
+
+} // namespace VARNEX
+
+tssvDiagnosticImpl* fxpSelectRadixDataType(VarnexClientInterface* aClient, fxpDataTypeProp* aOutType,
+                                           fxpDataTypeProp const* aInType, fxpSelectRadixTypeConditions* aConditions)
+{
+    return reportExceptions(*aClient, [&] {
+        VARNEX::selectRadixDataType(*aClient, aOutType, aInType, aClient->getProductionHardware(), aConditions);
+    });
+}
+
+tssvDiagnosticImpl* fxpSelectRadixDataTypeMax(VarnexClientInterface& aClient, fxpDataTypeProp* aOutType,
+                                              fxpDataTypeProp const* aInType)
+{
+    return reportExceptions(aClient, [&] { VARNEX::selectRadixDataTypeMax(aClient, aOutType, aInType); });
+}
+
+bool fxpRadixUnsignedCastMayOverflow(fxpDataTypeProp const* aOutType, fxpDataTypeProp const* aInType,
+                                     fxpModeRounding_tag aRounding)
+{
+    const std::int64_t up = std::int64_t{aInType->fixedExponent} - aOutType->fixedExponent;
+    const std::int64_t room = aOutType->wordLength - isSigned(*aOutType);
+    const std::int64_t need = aInType->wordLength + up - isSigned(*aInType);
+    const bool roundsUp = aRounding == FXP_ROUND_NEAR || aRounding == FXP_ROUND_CEIL ||
+                          aRounding == FXP_ROUND_NEAR_CV || aRounding == FXP_ROUND_CONVERGENT;
+    return room < need || (room == need && up < 0 && roundsUp);
+}
+
+bool fxpRadixCastMayOverflow(fxpDataTypeProp const* aOutType, fxpDataTypeProp const* aInType,
+                             fxpModeRounding_tag aRounding, fxpModeOverflow_tag aOverflow)
+{
+    if (aOverflow != FXP_OVERFLOW_SATURATE) return false;
+    const auto isInteger = [](fxpDataTypeProp const& aType) { return isFixedPoint(aType) || isBoolean(aType); };
+    return !isInteger(*aOutType) || !isInteger(*aInType) || (isSigned(*aInType) && !isSigned(*aOutType)) ||
+           fxpRadixUnsignedCastMayOverflow(aOutType, aInType, aRounding);
+}

@@ -1,0 +1,159 @@
+#include "dataTypeUtil/ruleUtilities.h"
+
+#include "client/clients.h"
+#include "client/events.h"
+#include "dataTypeUtil/typeOperations.h"
+#include "tools/featureSwitches.h"
+#include "type_basic/ScalingBase.h"
+#include "type_basic/dataType.h"
+
+#include <algorithm>
+
+namespace DatatypeRules {
+
+void fxpDataTypeAdjustForDTOverIfNecessary(VarnexClientInterface const* aClient, fxpDataTypeProp& aType,
+                                           FixPtDataTypeOverride aOverride, FixPtDataTypeOverrideAppliesTo aScope)
+{
+    using Scope = FixPtDataTypeOverrideAppliesTo;
+    if (aClient == nullptr || isBoolean(aType) || aType.dtoMode == FXP_DTO_EXEMPT ||
+        aOverride == FixPtDataTypeOverride::Ignore)
+        return;
+
+    const bool isPlainFloat = isDoubleMode(aType) || isSingleMode(aType) || aType.mode == FXP_MODE_HALF;
+    const Scope scope = aClient->getNetDataTypeOverrideAppliesTo(aScope);
+    if ((scope == Scope::FloatingPoint && !isPlainFloat) || (scope == Scope::FixedPoint && !isFixedPoint(aType)))
+        return;
+
+    switch (aClient->getNetDataTypeOverride(aOverride)) {
+    case FixPtDataTypeOverride::TrueDoubles: aType = kDoubleType; break;
+    case FixPtDataTypeOverride::TrueSingles: aType = kSingleType; break;
+    case FixPtDataTypeOverride::ScaledDoubles:
+        if (isPlainFloat)
+            aType = kDoubleType;
+        else
+            aType.mode = FXP_MODE_SCALED_DOUBLE;
+        break;
+    default:
+        if (TSFEAT_ScaledDoubleBusDTO->value() == 0) fxpChangeScaledDoubleToFixpt(&aType);
+        break;
+    }
+}
+
+void expectNoErrorButHandleIfSet(tssvDiagnosticImpl* aDiagnostic, char const*)
+{
+    tssvThrowIExceptionFromDiagnostic(aDiagnostic, nullptr);
+}
+
+tssvDiagnosticImpl* fxpDataTypeRuleApplyDeployHW(VarnexClientInterface* aClient, fxpDataTypeProp& aType,
+                                                 fxpProdHardware const* aHardware, fxpDtRuleExcessBitsMode aExcess)
+{
+    HWIntegerWordLengths& model = *aHardware->getHWIntegerWordlengths();
+    if (!model.isMultiWord(unsigned(aType.wordLength)))
+        aType.wordLength = int(model.getContainerWordLength(unsigned(aType.wordLength), HW_CONTAINER_ANY));
+
+    const int excess = aType.wordLength - FXP_MAX_BITS;
+    if (excess <= 0) return nullptr;
+    if (aExcess != FXP_EXCESS_BITS_KEEP_LOW && aExcess != FXP_EXCESS_BITS_KEEP_HIGH) {
+        VarnexClientInterface& client = aClient == nullptr ? getNullClient() : *aClient;
+        return VARNEX::ReportDiagnosticError(
+            &client, {"TessarilFixedPoint:util", "IllegalFixedPointDataType_too_many_bits", originTextOf(client)});
+    }
+    aType.wordLength = FXP_MAX_BITS;
+    if (aExcess == FXP_EXCESS_BITS_KEEP_HIGH) aType.fixedExponent += excess;
+    return nullptr;
+}
+
+void fxpDataTypeRuleFloatPriority(VarnexClientInterface const* aClient, fxpDataTypeProp& aOutType,
+                                  fxpDataTypeProp const* aFirst, fxpDataTypeProp const* aSecond,
+                                  fxpDtRuleFloatPtStatus* aStatus)
+{
+    *aStatus = FXP_DTRULE_FLOATPT_UNDECIDED;
+    if (aFirst != nullptr && aSecond != nullptr) {
+        const FloatPromotion both = combine(promotionOf(aClient, *aFirst), promotionOf(aClient, *aSecond));
+        *aStatus = both.status;
+        if (both.isFloating()) aOutType = floatingType(both.priority);
+        return;
+    }
+    fxpDataTypeProp const* const only = aFirst != nullptr ? aFirst : aSecond;
+    if (only != nullptr && isDoubleMode(*only)) {
+        aOutType = *only;
+        *aStatus = FXP_DTRULE_FLOATPT_YES;
+    }
+}
+
+static bool isFixedPointResult(VarnexClientInterface const* aClient, fxpDataTypeProp& aOutType,
+                               fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
+{
+    fxpDtRuleFloatPtStatus status;
+    fxpDataTypeRuleFloatPriority(aClient, aOutType, &aFirst, &aSecond, &status);
+    return status == FXP_DTRULE_FLOATPT_NO;
+}
+
+tssvDiagnosticImpl* fxpDataTypeRuleRecip(VarnexClientInterface* aClient, fxpDataTypeProp& aOutType,
+                                         fxpDataTypeProp const& aInType)
+{
+    if (!isFixedPointResult(aClient, aOutType, aInType, aInType)) return nullptr;
+    const int top = aInType.wordLength + aInType.fixedExponent - 1;
+    aOutType = makeFixedPoint(isSigned(aInType), aInType.wordLength, isSigned(aInType) - top,
+                              1.0 / aInType.slopeAdjustmentFactor);
+    return slopeNormalizeReportingErrors(aClient, aOutType);
+}
+
+tssvDiagnosticImpl* fxpDataTypeRuleDiv(VarnexClientInterface* aClient, fxpDataTypeProp& aOutType,
+                                       fxpDataTypeProp const& aDividend, fxpDataTypeProp const& aDivisor,
+                                       fxpProdHardware const* aHardware, fxpDtRuleExcessBitsMode aExcess)
+{
+    if (!isFixedPointResult(aClient, aOutType, aDividend, aDivisor)) return nullptr;
+    aOutType =
+        makeFixedPoint(isSigned(aDividend) || isSigned(aDivisor), std::max(aDividend.wordLength, aDivisor.wordLength),
+                       aDividend.fixedExponent - aDivisor.fixedExponent,
+                       aDividend.slopeAdjustmentFactor / aDivisor.slopeAdjustmentFactor);
+    if (tssvDiagnosticImpl* const diagnostic = slopeNormalizeReportingErrors(aClient, aOutType)) return diagnostic;
+    if (aClient != nullptr && aClient->getHoldErrorFlag()) return nullptr;
+    return fxpDataTypeRuleApplyDeployHW(aClient, aOutType, aHardware, aExcess);
+}
+
+tssvDiagnosticImpl*
+fxpDataTypeRuleMul_SpecifyActionOnExcessBits(VarnexClientInterface* aClient, fxpDataTypeProp& aOutType,
+                                             fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond,
+                                             fxpProdHardware const& aHardware, fxpDtRuleExcessBitsMode const& aExcess,
+                                             bool const& aWithBias)
+{
+    // Times a truth value, a number keeps its type.
+    const bool firstIsBoolean = isBooleanLikeType(aFirst);
+    if (!isHalf(aFirst) && !isHalf(aSecond) && firstIsBoolean != isBooleanLikeType(aSecond)) {
+        aOutType = firstIsBoolean ? aSecond : aFirst;
+        return nullptr;
+    }
+    if (!isFixedPointResult(aClient, aOutType, aFirst, aSecond)) return nullptr;
+    const VARNEX::NormalizedScaling scaling(aFirst.slopeAdjustmentFactor * aSecond.slopeAdjustmentFactor,
+                                            aFirst.fixedExponent + aSecond.fixedExponent,
+                                            aWithBias ? aFirst.bias * aSecond.bias : 0.0);
+    aOutType = makeFixedPoint(isSigned(aFirst) || isSigned(aSecond), aFirst.wordLength + aSecond.wordLength,
+                              scaling.FixedExponent(), scaling.SlopeAdjustmentFactor(), scaling.Bias());
+    return fxpDataTypeRuleApplyDeployHW(aClient, aOutType, &aHardware, aExcess);
+}
+
+tssvDiagnosticImpl* fxpDataTypeRuleMul_ErrorOnExcessBits(VarnexClientInterface* aClient, fxpDataTypeProp& aOutType,
+                                                         fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond,
+                                                         fxpProdHardware const& aHardware, bool const& aWithBias)
+{
+    return fxpDataTypeRuleMul_SpecifyActionOnExcessBits(aClient, aOutType, aFirst, aSecond, aHardware,
+                                                        FXP_EXCESS_BITS_ERROR, aWithBias);
+}
+
+bool isBooleanLikeType(fxpDataTypeProp const& aType)
+{
+    return isBoolean(aType) ||
+           (aType.isSigned == 0 && aType.wordLength == 1 && aType.fixedExponent == 0 && isBinaryPoint(aType));
+}
+
+tssvDiagnosticImpl* slopeNormalizeReportingErrors(VarnexClientInterface* aClient, fxpDataTypeProp& aType)
+{
+    VarnexClientInterface& client = aClient == nullptr ? getNullClient() : *aClient;
+    tssvDiagnosticImpl* left = reportExceptions(client, [&] { VARNEX::slopeNormalize(client, &aType); });
+    if (aClient == nullptr) tssvDiscardDiagnostic(left);
+    return left;
+}
+
+} // namespace DatatypeRules

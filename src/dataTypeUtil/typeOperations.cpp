@@ -1,0 +1,136 @@
+#include "dataTypeUtil/typeOperations.h"
+
+#include "client/clients.h"
+#include "client/internalClients.h"
+#include "tools/featureGetters.h"
+
+#include <algorithm>
+#include <cmath>
+
+VarnexClientInterface& clientOrNull(fxpInterfaceHolder const* aBlock)
+{
+    VarnexClientInterface* const client = aBlock == nullptr ? nullptr : aBlock->getVarnexClientInterface();
+    return client == nullptr ? getNullClient() : *client;
+}
+
+fxpProdHardware const& hardwareOf(VarnexClientInterface const& aClient)
+{
+    fxpProdHardware const* const hardware = aClient.getProductionHardware();
+    return hardware == nullptr ? *FxpClientCalvaneHost::getInstance().getProductionHardware() : *hardware;
+}
+
+namespace VARNEX {
+
+void slopeNormalize(VarnexClientInterface& aClient, fxpDataTypeProp* aType)
+{
+    double& slope = aType->slopeAdjustmentFactor;
+    if (slope > 0.0 && std::isfinite(slope)) return splitSlope(slope, aType->fixedExponent);
+
+    const bool isFinite = !std::isnan(slope) && slope != HUGE_VAL;
+    slope = 1.0;
+    tssvDiagnosticImpl* diagnostic = ReportDiagnosticError(
+        &aClient, {"Varnex:typeBasic", isFinite ? "SlopeWasNotStrictlyPositive" : "SlopeWasNotFinite"});
+    tssvDiscardDiagnostic(diagnostic);
+}
+
+fxpModeRounding resolveSimplestForDivision(VarnexClientInterface& aClient)
+{
+    if (aClient.isNullClient()) fl_diag_terminate("Expected non-null client", __FILE__, __LINE__, __func__);
+    return hardwareOf(aClient).getHWIntDivRndMode() == HW_ROUND_FLOOR ? FXP_ROUND_FLOOR : FXP_ROUND_ZERO;
+}
+
+} // namespace VARNEX
+
+tssvDiagnosticImpl* fxpSlopeNormalize(fxpBlockProperties* aBlock, fxpDataTypeProp* aType)
+{
+    VarnexClientInterface& client = clientOrNull(aBlock);
+    tssvDiagnosticImpl* left = reportExceptions(client, [&] { VARNEX::slopeNormalize(client, aType); });
+    if (aBlock == nullptr) tssvDiscardDiagnostic(left);
+    return left;
+}
+
+tssvDiagnosticImpl* fxpDataTypeSetScalingNorm(fxpBlockProperties* aBlock, fxpDataTypeProp* aType,
+                                              double aSlopeAdjustment, int aFixedExponent, double aBias)
+{
+    const bool isTrivial = aFixedExponent == 0 && aBias == 0.0 && aSlopeAdjustment == 1.0;
+    if (isBoolean(*aType) && !isTrivial) *aType = kUint8Type;
+    aType->slopeAdjustmentFactor = aSlopeAdjustment;
+    aType->fixedExponent = aFixedExponent;
+    aType->bias = aBias;
+    return fxpSlopeNormalize(aBlock, aType);
+}
+
+bool fxpIsDataTypeMultiWord(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType)
+{
+    return isFixedPoint(*aType) &&
+           hardwareOf(*aBlock->getFxpClientProp()).getHWIntegerWordlengths()->isMultiWord(unsigned(aType->wordLength));
+}
+
+void fxpSetBlockPropertiesDefault(fxpBlockProperties* aBlock) { fxpBlockProp_SetInternalCalc(aBlock); }
+
+void fxpChangeBooleanToUfix1(fxpDataTypeProp* aType)
+{
+    if (isBoolean(*aType)) *aType = makeFixedPoint(false, 1);
+}
+
+void fxpChangeScaledDoubleToFixpt(fxpDataTypeProp* aType)
+{
+    if (isScaledDouble(*aType)) aType->mode = FXP_MODE_FIXPT;
+}
+
+fxpDataTypeProp toStoredIntegerType(fxpDataTypeProp aType)
+{
+    if (isBoolean(aType)) return kUint8Type;
+    fxpChangeScaledDoubleToFixpt(&aType);
+    aType.fixedExponent = 0;
+    aType.slopeAdjustmentFactor = 1.0;
+    aType.bias = 0.0;
+    return aType;
+}
+
+int fxpDataTypeCoversDataTypeSameSlope(fxpDataTypeProp const* aFirst, fxpDataTypeProp const* aSecond)
+{
+    fxpDataTypeProp const& first = *aFirst;
+    fxpDataTypeProp second = *aSecond;
+    if (isBoolean(first)) return isBoolean(second) || sameType(second, makeFixedPoint(false, 1));
+    fxpChangeBooleanToUfix1(&second);
+
+    if (first.wordLength < second.wordLength || first.slopeAdjustmentFactor != second.slopeAdjustmentFactor ||
+        first.fixedExponent > second.fixedExponent)
+        return 0;
+    if (first.bias != second.bias) return isSigned(first) || !(first.bias > second.bias) ? -1 : 0;
+    if (!isSigned(first) && isSigned(second)) return 0;
+    const auto top = [](fxpDataTypeProp const& aType) {
+        return std::int64_t{aType.wordLength} - isSigned(aType) + aType.fixedExponent;
+    };
+    return top(second) <= top(first);
+}
+
+bool isStrictSingleMathOn() { return fxpGetFeature_StrictSingleMath() != 0; }
+
+bool clientSupportsStrictHalf(VarnexClientInterface const* aClient)
+{
+    return aClient != nullptr ? aClient->getSupportStrictHalf() : fxpGetFeature_StrictHalfMath();
+}
+
+void getMaxHardwareWordLength(fxpProdHardware const* aHardware, int* aWordLength)
+{
+    const bool isMicro = aHardware != nullptr && aHardware->isHWDeviceTypeMicropcessor();
+    *aWordLength = isMicro ? int(aHardware->getHWIntegerWordlengths()->getBitsPerLargestInteger()) : FXP_MAX_BITS;
+}
+
+int collectHardwareIntegerWordLengths(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType,
+                                      std::vector<int>& aWordLengths)
+{
+    fxpProdHardware const& hardware = hardwareOf(clientOrNull(aBlock));
+    if (hardware.isHWDeviceTypeMicropcessor()) {
+        HWIntegerWordLengths const& model = *hardware.getHWIntegerWordlengths();
+        for (auto width = model.beginIntegerElementIterator(); !(width == model.endElementIterator()); ++width)
+            aWordLengths.push_back(int(*width));
+    } else if (aType != nullptr && (isFixedPoint(*aType) || isScaledDouble(*aType))) {
+        aWordLengths.push_back(aType->wordLength);
+    } else {
+        aWordLengths.insert(aWordLengths.end(), {16, 32});
+    }
+    return 0;
+}
