@@ -59,13 +59,13 @@ public:
     {
         Last& last = lastOfThread();
         const std::uint64_t generation = fGeneration.load(std::memory_order_acquire);
-        if (last.cache == this && last.generation == generation && last.key == aKey) return last.value;
+        if (last.generation == generation && last.key == aKey) return last.value;
 
         const std::lock_guard lock(fMutex);
         const auto found = fIndex.find(aKey);
         if (found == fIndex.end()) return {};
         fEntries.splice(fEntries.begin(), fEntries, found->second);
-        last = {this, generation, aKey, found->second->second};
+        last = {generation, aKey, found->second->second};
         return last.value;
     }
 
@@ -90,7 +90,7 @@ public:
     {
         const std::lock_guard lock(fMutex);
         drop();
-        fGeneration.fetch_add(1, std::memory_order_release);
+        fGeneration.store(++sGenerations, std::memory_order_release);
     }
 
     std::size_t size() const
@@ -104,7 +104,6 @@ private:
     using Entries = std::list<std::pair<TypePairKey, Value>>;
 
     struct Last {
-        BoundedResultCache const* cache;
         std::uint64_t generation;
         TypePairKey key;
         Value value;
@@ -123,7 +122,9 @@ private:
     }
 
     mutable std::mutex fMutex;
-    std::atomic<std::uint64_t> fGeneration = 0;
+    /// Never the same for two caches, nor before and after clearing: a thread's last answer belongs to one generation.
+    inline static constinit std::atomic<std::uint64_t> sGenerations = 0;
+    std::atomic<std::uint64_t> fGeneration = ++sGenerations;
     std::uint64_t fHardware = 0;
     Entries fEntries; ///< the latest first
     std::unordered_map<TypePairKey, typename Entries::iterator, TypePairHash> fIndex;

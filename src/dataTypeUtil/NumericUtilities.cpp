@@ -18,12 +18,10 @@ std::int64_t storedIntegerMul(std::int64_t aStored, std::uint64_t aSlope, int aS
     if (aShift >= 0) return std::int64_t(std::uint64_t(aStored) * aSlope << aShift);
 
     if (aRounding > FXP_ROUND_CONVERGENT) aRounding = FXP_ROUND_FLOOR;
-    if (aStored == std::int32_t(aStored) && aSlope <= std::numeric_limits<std::uint32_t>::max() && aShift > -64)
-        return mpr::shiftRounded(aStored * std::int64_t(aSlope), -aShift, aRounding);
-    const Int128 product = Int128{aStored} * aSlope;
-    if (aShift > -128) return std::int64_t(mpr::shiftRounded(product, -aShift, aRounding));
-    // Less than half a unit remains, whatever the product is.
-    return std::int64_t(mpr::shiftRounded<Int128>((product > 0) - (product < 0), 2, aRounding));
+    const std::int64_t down = -std::int64_t{aShift};
+    if (aStored == std::int32_t(aStored) && aSlope <= std::numeric_limits<std::uint32_t>::max())
+        return mpr::shiftRounded(aStored * std::int64_t(aSlope), down, aRounding);
+    return std::int64_t(mpr::shiftRounded(Int128{aStored} * aSlope, down, aRounding));
 }
 
 std::uint64_t integerMultiplyMod(std::uint64_t aLeft, std::uint64_t aRight, std::uint64_t aModulus)
@@ -33,7 +31,7 @@ std::uint64_t integerMultiplyMod(std::uint64_t aLeft, std::uint64_t aRight, std:
     return std::uint64_t(Uint128{aLeft} * aRight % aModulus);
 }
 
-/// aLow / 2^aBits as a double, for the bits that a shift drops.
+/// aDropped / 2^aBits, for the bits that a shift drops.
 static double fractionOf(Uint128 aDropped, int aBits)
 {
     return fxpScalbn(64 - aBits, double(std::uint64_t(aDropped >> 64))) +
@@ -64,12 +62,13 @@ ScaledStoredInteger::ScaledStoredInteger(std::int64_t aStored, std::uint64_t aNu
     fraction -= std::floor(fraction);
 
     const bool negative = aStored < 0;
-    fWhole = negative ? -Int128(whole) : Int128(whole);
+    fWhole = Int128(negative ? -whole : whole);
     fFraction = fraction;
     if (aRounding > FXP_ROUND_CONVERGENT) aRounding = FXP_ROUND_NEAR_CV;
-    // Two more bits tell on which side of the half the fraction lies.
+    // Rounding needs the sign, whether the whole part is odd, and on which side of the half the fraction lies.
     const int quarters = fraction == 0.0 ? 0 : fraction < 0.5 ? 1 : fraction == 0.5 ? 2 : 3;
-    fRounded = quarters == 0 ? fWhole : mpr::shiftRounded(fWhole * 4 + (negative ? -quarters : quarters), 2, aRounding);
+    const int odd = int(fWhole % 2);
+    fRounded = fWhole - odd + mpr::shiftRounded(odd * 4 + (negative ? -quarters : quarters), 2, aRounding);
 }
 
 namespace {
@@ -101,13 +100,10 @@ bool ScaledStoredInteger::roundedExceedsInt64() const
 
 double ScaledStoredInteger::distanceTo(ScaledStoredInteger const& aOther) const
 {
-    const int sign = fStored < 0 ? -1 : 1;
-    const Int128 mine = sign * fWhole, others = sign * aOther.fWhole;
-    const std::uint64_t low = std::uint64_t(fWhole), otherLow = std::uint64_t(aOther.fWhole);
-    const double wholes = double(std::max(low, otherLow) - std::min(low, otherLow));
+    const Int128 further = fStored < 0 ? aOther.fWhole - fWhole : fWhole - aOther.fWhole;
+    const double wholes = double(std::uint64_t(further < 0 ? -further : further));
     if (fFraction == aOther.fFraction) return wholes;
-    return mine >= others ? std::fabs(fFraction + wholes - aOther.fFraction)
-                          : std::fabs(fFraction - (aOther.fFraction + wholes));
+    return std::fabs(further >= 0 ? fFraction + wholes - aOther.fFraction : fFraction - (aOther.fFraction + wholes));
 }
 
 std::string ScaledStoredInteger::toString() const
@@ -191,19 +187,18 @@ std::vector<std::int64_t> linspaceRoundedUnique_ZeroFocused_MergePow2(std::int64
 {
     const auto [low, high] = std::minmax(aFirst, aLast);
     const std::int64_t half = std::int64_t(aCount / 2), quarter = std::int64_t(aCount / 4);
-    const std::uint64_t span =
-        std::min<std::uint64_t>(std::uint64_t(high) - std::uint64_t(low), std::numeric_limits<std::int64_t>::max());
 
     std::vector<std::int64_t> values = pow2DataVect(low, high);
     const auto append = [&](std::vector<std::int64_t> const& aMore) {
         values.insert(values.end(), aMore.begin(), aMore.end());
     };
-    if (low > 0 || high < 0 || aCount < 32 || aCount >= span) {
+    if (low > 0 || high < 0 || aCount < 32 || aCount >= std::uint64_t(high) - std::uint64_t(low)) {
         append(linspaceRoundedUnique(low, high, aCount));
     } else {
         const std::int64_t start = low == 0 ? 0 : std::max(low, high == 0 ? 1 - half : -quarter);
         const std::int64_t top = high == 0 ? 0 : std::min(high, (low == 0 ? half : quarter) - 1);
-        const bool hasFront = low<start, hasBack = high> top;
+        const bool hasFront = low < start;
+        const bool hasBack = high > top;
         const std::int64_t tail = hasFront && hasBack ? quarter : half;
         if (hasFront) append(linspaceRoundedUnique(low, start - 1, std::size_t(tail)));
         for (std::int64_t value = start; value <= top; ++value) values.push_back(value);

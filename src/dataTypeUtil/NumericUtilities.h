@@ -33,7 +33,7 @@ public:
     double fraction() const { return fFraction; }
     std::int64_t roundedValue() const { return std::int64_t(fRounded); }
     bool isRoundedZero() const { return fRounded == 0; }
-    /// Lax for negative values: down to -2^64 they count as within.
+    /// Lax for negative integers: down to -2^64 they count as within, but one that rounds to 0 as beyond.
     bool roundedExceedsInt64() const;
     /// For values of the same sign.
     double distanceTo(ScaledStoredInteger const& aOther) const;

@@ -63,7 +63,7 @@ tssvDiagnosticImpl* fxpDataTypeSetScalingNorm(fxpBlockProperties* aBlock, fxpDat
 bool fxpIsDataTypeMultiWord(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType)
 {
     return isFixedPoint(*aType) &&
-           hardwareOf(*aBlock->getFxpClientProp()).getHWIntegerWordlengths()->isMultiWord(unsigned(aType->wordLength));
+           hardwareOf(clientOrNull(aBlock)).getHWIntegerWordlengths()->isMultiWord(unsigned(aType->wordLength));
 }
 
 void fxpSetBlockPropertiesDefault(fxpBlockProperties* aBlock) { fxpBlockProp_SetInternalCalc(aBlock); }

@@ -43,7 +43,7 @@ KTVARNEX_API tssvDiagnosticImpl* fxpSlopeNormalize(fxpBlockProperties* aBlock, f
 /// A boolean with a scaling becomes an unsigned byte.
 KTVARNEX_API tssvDiagnosticImpl* fxpDataTypeSetScalingNorm(fxpBlockProperties* aBlock, fxpDataTypeProp* aType,
                                                            double aSlopeAdjustment, int aFixedExponent, double aBias);
-/// Whether the target needs several words for it. The block must have a client.
+/// Whether the target needs several words for it.
 KTVARNEX_API bool fxpIsDataTypeMultiWord(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType);
 /// A fresh client without a target, for internal computations.
 KTVARNEX_API void fxpSetBlockPropertiesDefault(fxpBlockProperties* aBlock);

@@ -16,6 +16,12 @@ ScalingBase::ScalingBase(double aSlopeAdjustment, int aFixedExponent, double aBi
     splitSlope(fSlopeAdjustment, fFixedExponent);
 }
 
+ScalingBase::ScalingBase(double aTotalSlope, double aBias) : fBias(aBias)
+{
+    fSlopeAdjustment = 2.0 * fxpFrexp(aTotalSlope, &fFixedExponent);
+    --fFixedExponent;
+}
+
 ScalingBase::~ScalingBase() = default;
 NormalizedScaling::~NormalizedScaling() = default;
 

@@ -20,7 +20,7 @@ public:
     using Fraction = std::pair<std::uint64_t, std::uint64_t>;
 
     ScalingBase(double aSlopeAdjustment, int aFixedExponent, double aBias);
-    ScalingBase(double aTotalSlope, double aBias) : ScalingBase(aTotalSlope, 0, aBias) {}
+    ScalingBase(double aTotalSlope, double aBias);
     ScalingBase(ScalingBase const&) = default;
     ScalingBase& operator=(ScalingBase const&) = default;
     virtual ~ScalingBase() = 0;
