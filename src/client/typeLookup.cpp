@@ -45,6 +45,50 @@ fxpDataTypeProp const* fxpGetDataTypeProperties_NumericOrEnum(fxpBlockProperties
     return storage != nullptr ? storage : fxpGetDataTypeProperties(aBlock, aId);
 }
 
+fxpDataTypeProp const* fxpGetDataTypePropertiesDefault()
+{
+    constexpr int kInt16 = 4;
+    return DataTypeTable::getBuiltinDataTypeProperties(kInt16);
+}
+
+static tssvDiagnosticImpl* give(fxpDataTypeProp const* aFound, fxpDataTypeProp const** aType,
+                                fxpClientProp const* aClient)
+{
+    if (aFound != nullptr) {
+        *aType = aFound;
+        return nullptr;
+    }
+    constexpr char kComponent[] = "TessarilBlock:Foundation";
+    return tssvCreateDiagnosticFromMessageID(
+        aClient == nullptr ? resource_core::BaseMsgID(kComponent, "FXP_UnsupportedTypeWithoutBlock")
+                           : resource_core::BaseMsgID(kComponent, "FXP_UnsupportedType", aClient->getUStrIdentifier()));
+}
+
+tssvDiagnosticImpl* fxpGetDataTypeProperties_Builtin_Core(DataTypeTable const* aTable, int aId,
+                                                          fxpDataTypeProp const** aType)
+{
+    return give(fxpGetDataTypeProperties(aTable, aId), aType, nullptr);
+}
+
+tssvDiagnosticImpl* fxpGetDataTypeProperties_Builtin_Core(fxpBlockProperties* aBlock, int aId,
+                                                          fxpDataTypeProp const** aType)
+{
+    return give(fxpGetDataTypeProperties(fxpBlockPropertiesGetDataTypeTable(aBlock), aId), aType, clientOf(aBlock));
+}
+
+tssvDiagnosticImpl* fxpGetDataTypeProperties_Builtin_NumericOrEnum(DataTypeTable const* aTable, int aId,
+                                                                   fxpDataTypeProp const** aType)
+{
+    return give(fxpGetDataTypeProperties_NumericOrEnum(aTable, aId), aType, nullptr);
+}
+
+tssvDiagnosticImpl* fxpGetDataTypeProperties_Builtin_NumericOrEnum(fxpBlockProperties* aBlock, int aId,
+                                                                   fxpDataTypeProp const** aType)
+{
+    DataTypeTable const* const table = fxpBlockPropertiesGetDataTypeTable(aBlock);
+    return give(fxpGetDataTypeProperties_NumericOrEnum(table, aId), aType, clientOf(aBlock));
+}
+
 bool fxpDataTypeIdIsFixPt(fxpBlockProperties* aBlock, int aId)
 {
     return dtaDataTypeIdIsFixPt(fxpBlockPropertiesGetDataTypeTable(aBlock), aId);

@@ -4,6 +4,7 @@
 #include "type_basic/fxpDataTypeProp.h"
 
 class fxpBlockProperties;
+struct tssvDiagnosticImpl;
 namespace TSTypeSys {
 class DataTypeTable;
 }
@@ -18,6 +19,19 @@ KTVARNEX_API fxpDataTypeProp const* fxpGetDataTypeProperties(fxpBlockProperties*
 KTVARNEX_API fxpDataTypeProp const* fxpGetDataTypeProperties_NumericOrEnum(TSTypeSys::DataTypeTable const* aTable,
                                                                            int aId);
 KTVARNEX_API fxpDataTypeProp const* fxpGetDataTypeProperties_NumericOrEnum(fxpBlockProperties* aBlock, int aId);
+
+/// The record that stands in where a caller has none: int16.
+KTVARNEX_API fxpDataTypeProp const* fxpGetDataTypePropertiesDefault();
+
+/// The same without a report: the record goes through the pointer, or a diagnostic comes back.
+KTVARNEX_API tssvDiagnosticImpl* fxpGetDataTypeProperties_Builtin_Core(TSTypeSys::DataTypeTable const* aTable, int aId,
+                                                                       fxpDataTypeProp const** aType);
+KTVARNEX_API tssvDiagnosticImpl* fxpGetDataTypeProperties_Builtin_Core(fxpBlockProperties* aBlock, int aId,
+                                                                       fxpDataTypeProp const** aType);
+KTVARNEX_API tssvDiagnosticImpl* fxpGetDataTypeProperties_Builtin_NumericOrEnum(TSTypeSys::DataTypeTable const* aTable,
+                                                                                int aId, fxpDataTypeProp const** aType);
+KTVARNEX_API tssvDiagnosticImpl* fxpGetDataTypeProperties_Builtin_NumericOrEnum(fxpBlockProperties* aBlock, int aId,
+                                                                                fxpDataTypeProp const** aType);
 
 /// Whether an id stands for a type that this library registered, or for any type that it can work with. The block needs
 /// a client with access to the type table.

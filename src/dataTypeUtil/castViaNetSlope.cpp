@@ -2,6 +2,7 @@
 
 #include "client/reporting.h"
 #include "dataTypeUtil/NetSlopeAdjustQuantizer.h"
+#include "dataTypeUtil/castIntermediateType.h"
 #include "dataTypeUtil/rationalNetSlope.h"
 #include "dataTypeUtil/typeOperations.h"
 #include "mpr/divide.h"
@@ -76,4 +77,22 @@ void castStoredViaNetSlope(VarnexClientInterface& aClient, Integer& aOut, fxpDat
     const Integer constant = quantizeConstant(aClient, isSubtracted ? -bias : bias, outPoint, outPoint, FXP_ROUND_NEAR,
                                               FXP_OVERFLOW_SATURATE, false);
     store(aClient, aOut, mpr::fit(isSubtracted ? aOut - constant : aOut + constant, outPoint, aOverflow));
+}
+
+void castStoredToContainer(VarnexClientInterface& aClient, Integer& aOut, fxpDataTypeProp const& aOutType,
+                           Integer const& aStored, fxpDataTypeProp const& aInType, fxpModeRounding aRounding,
+                           fxpModeOverflow aOverflow)
+{
+    if (sameType(aOutType, aInType)) {
+        aOut = aStored;
+        return;
+    }
+    fxpDataTypeProp between;
+    fxpOperationChoices first, last;
+    const fxpOperationChoices choices = {aRounding, aOverflow, 2};
+    VARNEX::selectCastIntermediateDataType(aClient, &between, &first, &last, &aOutType, &aInType, &choices);
+    Integer value = aStored;
+    if (!sameType(between, aInType))
+        castStoredViaNetSlope(aClient, value, between, aStored, aInType, first.rounding, first.overflow);
+    castStoredViaNetSlope(aClient, aOut, aOutType, value, between, last.rounding, last.overflow);
 }

@@ -11,3 +11,8 @@
 void castStoredViaNetSlope(VarnexClientInterface& aClient, Integer& aOut, fxpDataTypeProp const& aOutType,
                            Integer const& aStored, fxpDataTypeProp const& aInType, fxpModeRounding aRounding,
                            fxpModeOverflow aOverflow);
+
+/// The whole cast: one step or two, as the client's target wants it. Between equal types the value stays.
+void castStoredToContainer(VarnexClientInterface& aClient, Integer& aOut, fxpDataTypeProp const& aOutType,
+                           Integer const& aStored, fxpDataTypeProp const& aInType, fxpModeRounding aRounding,
+                           fxpModeOverflow aOverflow);

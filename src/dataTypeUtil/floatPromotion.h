@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/VarnexClientInterface.h"
+#include "export.h"
 #include "type_basic/fxpDataTypeProp.h"
 
 #include <cstdint>
@@ -20,7 +21,7 @@ namespace DatatypeRules {
 enum class FloatPriority : std::int32_t { Half = 0, Single = 1, Double = 2 };
 
 /// The floating type of a priority.
-fxpDataTypeProp floatingType(FloatPriority aPriority);
+KTVARNEX_API fxpDataTypeProp floatingType(FloatPriority aPriority);
 
 /// What one type, or several together, ask for.
 struct FloatPromotion {
@@ -30,22 +31,36 @@ struct FloatPromotion {
     bool isFloating() const { return status == FXP_DTRULE_FLOATPT_YES; }
     bool operator==(FloatPromotion const&) const = default;
 };
-FloatPromotion combine(FloatPromotion const& aFirst, FloatPromotion const& aSecond);
+KTVARNEX_API FloatPromotion combine(FloatPromotion const& aFirst, FloatPromotion const& aSecond);
 
 // The client may be null.
 
 /// For the common type of several inputs.
-FloatPromotion promotionOf(VarnexClientInterface const* aClient, fxpDataTypeProp const& aType);
+KTVARNEX_API FloatPromotion promotionOf(VarnexClientInterface const* aClient, fxpDataTypeProp const& aType);
 /// For arithmetic: a scaled double counts as a double, and a half as a single unless the client computes in half.
-FloatPromotion operationPromotionOf(VarnexClientInterface const* aClient, fxpDataTypeProp const& aType);
-FloatPromotion combineForOperation(VarnexClientInterface const* aClient, FloatPromotion const& aFirst,
-                                   FloatPromotion const& aSecond);
+KTVARNEX_API FloatPromotion operationPromotionOf(VarnexClientInterface const* aClient, fxpDataTypeProp const& aType);
+KTVARNEX_API FloatPromotion combineForOperation(VarnexClientInterface const* aClient, FloatPromotion const& aFirst,
+                                                FloatPromotion const& aSecond);
 
 /// Whether half precision doesn't hold all values of a type.
-bool typeExceedsHalf(fxpDataTypeProp const& aType);
+KTVARNEX_API bool typeExceedsHalf(fxpDataTypeProp const& aType);
 
 /// The floating type in which a product or quotient is computed that involves these three types, in any order.
-fxpDataTypeProp getMixedFloatMulDivOperationType(VarnexClientInterface const* aClient, fxpDataTypeProp const& aFirst,
-                                                 fxpDataTypeProp const& aSecond, fxpDataTypeProp const& aThird);
+KTVARNEX_API fxpDataTypeProp getMixedFloatMulDivOperationType(VarnexClientInterface const* aClient,
+                                                              fxpDataTypeProp const& aFirst,
+                                                              fxpDataTypeProp const& aSecond,
+                                                              fxpDataTypeProp const& aThird);
+
+/// The net scaling of a cast between a floating and a fixed-point type.
+struct CastScaling {
+    double netSlope;
+    double netSlopeAdjustment;
+    double netBias;
+    bool strictSingle;
+};
+
+/// The precision in which such a cast is exact enough.
+KTVARNEX_API FloatPriority mixedCastPriority(VarnexClientInterface const* aClient, fxpDataTypeProp const& aInType,
+                                             fxpDataTypeProp const& aOutType, CastScaling const& aScaling);
 
 } // namespace DatatypeRules

@@ -11,13 +11,17 @@
 
 namespace VARNEX {
 
+bool exceedsWord(double aStored, fxpDataTypeProp const& aType)
+{
+    return aStored > fxpDataTypeStoredIntLimit(&aType, FIXPT_LIMIT_MAX) ||
+           aStored < fxpDataTypeStoredIntLimit(&aType, FIXPT_LIMIT_MIN);
+}
+
 static double quantizeScaledDouble(VarnexClientInterface& aClient, double aValue, fxpDataTypeProp const& aType)
 {
     if (std::isfinite(aValue)) aValue = (aValue - aType.bias) / aType.slopeAdjustmentFactor;
     const double stored = fxpScalbn(-aType.fixedExponent, aValue);
-    if (stored > fxpDataTypeStoredIntLimit(&aType, FIXPT_LIMIT_MAX) ||
-        stored < fxpDataTypeStoredIntLimit(&aType, FIXPT_LIMIT_MIN))
-        aClient.handleScaledDoublePotentialOverflow();
+    if (exceedsWord(stored, aType)) aClient.handleScaledDoublePotentialOverflow();
     return aType.bias + fxpScalbn(aType.fixedExponent, stored) * aType.slopeAdjustmentFactor;
 }
 

@@ -11,6 +11,9 @@ namespace VARNEX {
 KTVARNEX_API double mpr_quantize(VarnexClientInterface& aClient, double aValue, fxpDataTypeProp const& aType,
                                  int aRounding, int aOverflow);
 
+/// Whether a scaled double, divided by its slope, is more than its word length allows.
+bool exceedsWord(double aStored, fxpDataTypeProp const& aType);
+
 /// Shortens a type to `aLimit` bits, or to the reference type's length if that is longer: first at the lower end, down
 /// to the reference's precision, then at the upper one. Tells how many bits went, and whether the sign did.
 KTVARNEX_API void discardBitsForMaxSize(int aLimit, fxpDataTypeProp* aType, fxpDataTypeProp const* aReference,

@@ -2,6 +2,7 @@
 
 #include "client/VarnexClientInterface.h"
 #include "dataTypeUtil/floatPromotion.h"
+#include "export.h"
 #include "platform/options.h"
 #include "type_basic/fxpDataTypeProp.h"
 
@@ -20,40 +21,43 @@ enum fxpDtRuleExcessBitsMode : std::int32_t {
 namespace DatatypeRules {
 
 /// Replaces a type as the model's override wants it. Booleans and exempt types stay, and all types without a client.
-void fxpDataTypeAdjustForDTOverIfNecessary(VarnexClientInterface const* aClient, fxpDataTypeProp& aType,
-                                           FixPtDataTypeOverride aOverride, FixPtDataTypeOverrideAppliesTo aScope);
+KTVARNEX_API void fxpDataTypeAdjustForDTOverIfNecessary(VarnexClientInterface const* aClient, fxpDataTypeProp& aType,
+                                                        FixPtDataTypeOverride aOverride,
+                                                        FixPtDataTypeOverrideAppliesTo aScope);
 
 /// Throws a diagnostic that shouldn't be there.
-void expectNoErrorButHandleIfSet(tssvDiagnosticImpl* aDiagnostic, char const* aText);
+KTVARNEX_API void expectNoErrorButHandleIfSet(tssvDiagnosticImpl* aDiagnostic, char const* aText);
 
 /// Widens a type to the target's next integer, unless it takes several words anyway.
-tssvDiagnosticImpl* fxpDataTypeRuleApplyDeployHW(VarnexClientInterface* aClient, fxpDataTypeProp& aType,
-                                                 fxpProdHardware const* aHardware, fxpDtRuleExcessBitsMode aExcess);
+KTVARNEX_API tssvDiagnosticImpl* fxpDataTypeRuleApplyDeployHW(VarnexClientInterface* aClient, fxpDataTypeProp& aType,
+                                                              fxpProdHardware const* aHardware,
+                                                              fxpDtRuleExcessBitsMode aExcess);
 
 /// Writes the floating type of an operation on two inputs, if it is one; either input may be null.
-void fxpDataTypeRuleFloatPriority(VarnexClientInterface const* aClient, fxpDataTypeProp& aOutType,
-                                  fxpDataTypeProp const* aFirst, fxpDataTypeProp const* aSecond,
-                                  fxpDtRuleFloatPtStatus* aStatus);
+KTVARNEX_API void fxpDataTypeRuleFloatPriority(VarnexClientInterface const* aClient, fxpDataTypeProp& aOutType,
+                                               fxpDataTypeProp const* aFirst, fxpDataTypeProp const* aSecond,
+                                               fxpDtRuleFloatPtStatus* aStatus);
 
-tssvDiagnosticImpl* fxpDataTypeRuleRecip(VarnexClientInterface* aClient, fxpDataTypeProp& aOutType,
-                                         fxpDataTypeProp const& aInType);
-tssvDiagnosticImpl* fxpDataTypeRuleDiv(VarnexClientInterface* aClient, fxpDataTypeProp& aOutType,
-                                       fxpDataTypeProp const& aDividend, fxpDataTypeProp const& aDivisor,
-                                       fxpProdHardware const* aHardware, fxpDtRuleExcessBitsMode aExcess);
+KTVARNEX_API tssvDiagnosticImpl* fxpDataTypeRuleRecip(VarnexClientInterface* aClient, fxpDataTypeProp& aOutType,
+                                                      fxpDataTypeProp const& aInType);
+KTVARNEX_API tssvDiagnosticImpl* fxpDataTypeRuleDiv(VarnexClientInterface* aClient, fxpDataTypeProp& aOutType,
+                                                    fxpDataTypeProp const& aDividend, fxpDataTypeProp const& aDivisor,
+                                                    fxpProdHardware const* aHardware, fxpDtRuleExcessBitsMode aExcess);
 /// With the bias flag, the biases are multiplied as well; else the product has none.
-tssvDiagnosticImpl*
+KTVARNEX_API tssvDiagnosticImpl*
 fxpDataTypeRuleMul_SpecifyActionOnExcessBits(VarnexClientInterface* aClient, fxpDataTypeProp& aOutType,
                                              fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond,
                                              fxpProdHardware const& aHardware, fxpDtRuleExcessBitsMode const& aExcess,
                                              bool const& aWithBias);
-tssvDiagnosticImpl* fxpDataTypeRuleMul_ErrorOnExcessBits(VarnexClientInterface* aClient, fxpDataTypeProp& aOutType,
-                                                         fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond,
-                                                         fxpProdHardware const& aHardware, bool const& aWithBias);
+KTVARNEX_API tssvDiagnosticImpl*
+fxpDataTypeRuleMul_ErrorOnExcessBits(VarnexClientInterface* aClient, fxpDataTypeProp& aOutType,
+                                     fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond,
+                                     fxpProdHardware const& aHardware, bool const& aWithBias);
 
 /// A boolean, or any type with the one unscaled bit of one.
-bool isBooleanLikeType(fxpDataTypeProp const& aType);
+KTVARNEX_API bool isBooleanLikeType(fxpDataTypeProp const& aType);
 
 /// `VARNEX::slopeNormalize` for rules: what it throws is reported.
-tssvDiagnosticImpl* slopeNormalizeReportingErrors(VarnexClientInterface* aClient, fxpDataTypeProp& aType);
+KTVARNEX_API tssvDiagnosticImpl* slopeNormalizeReportingErrors(VarnexClientInterface* aClient, fxpDataTypeProp& aType);
 
 } // namespace DatatypeRules

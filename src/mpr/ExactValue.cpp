@@ -107,6 +107,12 @@ Fitted<Integer> cast(ExactValue const& aValue, fxpDataTypeProp const& aTo, fxpMo
     return fit(aligned, aTo, aOverflow);
 }
 
+Integer roundTo(ExactValue const& aValue, int aExponent, fxpModeRounding aRounding)
+{
+    const std::int64_t up = std::int64_t{aValue.type.fixedExponent} - aExponent;
+    return up < 0 ? shiftRounded(aValue.value, -up, aRounding) : aValue.value << up;
+}
+
 int compare(ExactValue const& aFirst, ExactValue const& aSecond)
 {
     return compare(aFirst.value, aFirst.type.fixedExponent, aSecond.value, aSecond.type.fixedExponent);

@@ -33,6 +33,9 @@ ExactValue negate(ExactValue const& aValue);
 Fitted<Integer> cast(ExactValue const& aValue, fxpDataTypeProp const& aTo, fxpModeRounding aRounding,
                      fxpModeOverflow aOverflow);
 
+/// The value in whole units of 2^aExponent, however many.
+Integer roundTo(ExactValue const& aValue, int aExponent, fxpModeRounding aRounding);
+
 int compare(ExactValue const& aFirst, ExactValue const& aSecond);
 
 /// A finite floating value of so many mantissa bits: 53 for a double, 24 for a single. Zero gets the exponent -1000.

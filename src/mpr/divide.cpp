@@ -1,6 +1,7 @@
 #include "mpr/divide.h"
 
 #include <algorithm>
+#include <bit>
 
 namespace mpr {
 
@@ -11,6 +12,26 @@ static Integer shiftedModulo(Integer const& aValue, std::int64_t aExponent, Inte
     for (Integer power = 2; aExponent != 0; aExponent >>= 1, power = power * power % aModulus)
         if ((aExponent & 1) != 0) result = result * power % aModulus;
     return result;
+}
+
+/// The quotient is given in quarters, and as it is after rounding.
+template <class Int> static int countOverflows(Int const& aQuarters, Int const& aRounded, fxpDataTypeProp const& aType)
+{
+    const bool isNegative = aQuarters < 0;
+    const int magnitudeBits = storedLength(aType) - isSigned(aType);
+    const Int magnitude = (isNegative ? Int(-aQuarters) : aQuarters) >> 2, above = magnitude >> magnitudeBits;
+    int count = 0;
+    const Integer ones = above;
+    for (std::int64_t index = 0; 64 * index < ones.length(); ++index)
+        count += std::popcount(std::uint64_t(ones.magnitudeWord(index)));
+    // The sign bit of an exact quotient is where it belongs.
+    if (isNegative && isSigned(aType) && aQuarters == -(above << (magnitudeBits + 2)) && int(above & 1) != 0) --count;
+
+    const auto wrapped = [&](Int const& aValue) { return Int(fit(aValue, aType, FXP_OVERFLOW_WRAP).value); };
+    const Int truncated = isNegative ? Int(-magnitude) : magnitude;
+    if (aRounded > truncated) count += wrapped(truncated) == maxStored<Int>(aType);
+    if (aRounded < truncated) count += wrapped(truncated) == minStored<Int>(aType);
+    return count + (isNegative && !isSigned(aType) && wrapped(aRounded) != 0);
 }
 
 /// The dividend counts half units of the quotient.
@@ -24,9 +45,12 @@ static Quotient divideAligned(Int const& aDividend, Int const& aDivisor, fxpData
     const Int quarters = (halves << 1) + Int(halves * aDivisor == aDividend ? 0 : negative ? -1 : 1);
 
     const auto [floor, early] = fit(quarters >> 2, aType, aOverflow);
-    if (early != Event::none && aOverflow != FXP_OVERFLOW_WRAP) return {floor, early, isSigned(aType) || !negative};
-    const auto [value, late] = fit(shiftRounded(quarters, 2, aRounding), aType, aOverflow);
-    return {value, early == Event::none ? late : early};
+    const Int rounded = shiftRounded(quarters, 2, aRounding);
+    if (early != Event::none && aOverflow != FXP_OVERFLOW_WRAP)
+        return {floor, early, isSigned(aType) || !negative, countOverflows(quarters, rounded, aType)};
+    const auto [value, late] = fit(rounded, aType, aOverflow);
+    const Event event = early == Event::none ? late : early;
+    return {value, event, false, event == Event::none ? 0 : countOverflows(quarters, rounded, aType)};
 }
 
 Quotient divide(ExactValue const& aDividend, ExactValue const& aDivisor, fxpDataTypeProp const& aType,
@@ -35,20 +59,21 @@ Quotient divide(ExactValue const& aDividend, ExactValue const& aDivisor, fxpData
     Integer dividend = aDividend.value, divisor = aDivisor.value;
     if (divisor.sign() == 0) {
         const Integer limit = dividend.sign() < 0 ? minStored<Integer>(aType) : maxStored<Integer>(aType);
-        return {limit, Event::divisionByZero, true};
+        return {limit, Event::divisionByZero, true, 1};
     }
     if (dividend.sign() == 0) return {0};
 
+    constexpr std::int64_t kCountedBits = 1024;
     const int length = storedLength(aType);
     const std::int64_t up =
         std::int64_t{aDividend.type.fixedExponent} - aDivisor.type.fixedExponent - aType.fixedExponent + 1;
     if (up < 0) {
         // Further down nothing is left but the sign.
         divisor = divisor << std::min(-up, dividend.length());
-    } else if (up <= divisor.length() + length + 1) {
+    } else if (up <= std::max<std::int64_t>(divisor.length() + length + 1, kCountedBits)) {
         dividend = dividend << up;
     } else {
-        // The quotient is too long in any case, and only its lowest bits can be asked for.
+        // The quotient is too long in any case, nobody counts its ones, and only its lowest bits can be asked for.
         const Integer modulus = divisor << (length + 1);
         const Integer tooLong = dividend.sign() == divisor.sign() ? modulus : -modulus;
         dividend = tooLong + shiftedModulo(dividend, up, modulus);

@@ -10,6 +10,9 @@ struct Quotient {
     Event event = Event::none;
     /// The client hears of the event before the value is stored; otherwise the value comes first.
     bool eventComesFirst = false;
+    /// How often a division bit by bit finds that the quotient doesn't fit: for each one above the word, for a rounding
+    /// that turns it over, and for a negative result without a sign.
+    int overflows = 0;
 };
 
 /// The quotient as a stored integer of `aType`. Whether it overflows is judged before it is rounded: -257/2 leaves a

@@ -76,7 +76,7 @@ Quotient expectedQuotient(Integer const& aFloor, double aFraction, fxpDataTypePr
 /// In a form that can be compared and printed.
 auto partsOf(Quotient const& aQuotient)
 {
-    auto const& [value, event, eventComesFirst] = aQuotient;
+    auto const& [value, event, eventComesFirst, overflows] = aQuotient;
     return std::tuple(value.sign(), value.magnitudeWord(1), value.magnitudeWord(0), int(event), eventComesFirst);
 }
 

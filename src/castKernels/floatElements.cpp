@@ -1,0 +1,61 @@
+#include "castKernels/floatElements.h"
+
+#include "client/reporting.h"
+#include "dataTypeUtil/quantize.h"
+#include "dataTypeUtil/typeOperations.h"
+#include "fx1/fxp_util/CastMixFloatFixptRealization.h"
+#include "fx1/fxp_util/calcType.h"
+#include "fx1/fxp_util/realWorldValues.h"
+#include "type_basic/thinValue.h"
+#include "util/exactMath.h"
+
+template <class Calc>
+void storeCalcValue(VarnexClientInterface& aClient, void* aOut, fxpDataTypeProp const& aType, fxpModeRounding aRounding,
+                    fxpModeOverflow aOverflow, Calc aValue)
+{
+    const auto [value, event, unused] = quantizeToFat(aType, aValue, aRounding, aOverflow);
+    fhpReformatFat2Thin(aOut, &value, &aType);
+    raiseEvent(aClient, event);
+    if (isScaledDouble(aType) && VARNEX::exceedsWord(value.FltPt, aType)) aClient.handleScaledDoublePotentialOverflow();
+}
+template void storeCalcValue(VarnexClientInterface&, void*, fxpDataTypeProp const&, fxpModeRounding, fxpModeOverflow,
+                             double);
+template void storeCalcValue(VarnexClientInterface&, void*, fxpDataTypeProp const&, fxpModeRounding, fxpModeOverflow,
+                             float);
+template void storeCalcValue(VarnexClientInterface&, void*, fxpDataTypeProp const&, fxpModeRounding, fxpModeOverflow,
+                             half_t);
+
+void castFloatElement(VarnexClientInterface& aClient, void* aOut, fxpDataTypeProp const& aOutType, void const* aIn,
+                      fxpDataTypeProp const& aInType, fxpModeRounding aRounding, fxpModeOverflow aOverflow)
+{
+    const CastMixFloatFixptRealization cast(aOutType, aInType, aClient.getUseFloatMulNetSlope(),
+                                            isStrictSingleMathOn());
+    fxpScalarOversized in;
+    fhpReformatThin2Fat(&in, &aInType, aIn);
+    const auto castIn = [&]<class Calc>(Calc) {
+        const Calc value = applyCastRealization(fatStoredTo<Calc>(in, aInType), cast);
+        storeCalcValue(aClient, aOut, *cast.pFxpDtpYNet(), aRounding, aOverflow, value);
+    };
+    if (cast.CalcUseDouble())
+        castIn(double{});
+    else if (cast.CalcUseSingle())
+        castIn(float{});
+    else
+        castIn(half_t{});
+}
+
+template <class Calc> Calc convertStored(Int128 aStored, fxpDataTypeProp const& aType)
+{
+    return scaledInteger<Calc>(aStored, isSigned(aType), aType.fixedExponent) *
+               toCalc<Calc>(aType.slopeAdjustmentFactor) +
+           toCalc<Calc>(aType.bias);
+}
+template float convertStored(Int128, fxpDataTypeProp const&);
+template half_t convertStored(Int128, fxpDataTypeProp const&);
+
+half_t convertDoubleToHalfValue(double aStored, fxpDataTypeProp const& aType)
+{
+    if (isDoubleMode(aType)) return toCalc<half_t>(aStored);
+    return toCalc<half_t>(fxpScalbn(aType.fixedExponent, aStored)) * toCalc<half_t>(aType.slopeAdjustmentFactor) +
+           toCalc<half_t>(aType.bias);
+}

@@ -1,0 +1,79 @@
+#include "fx1/fxp_util/CastMixFloatFixptRealization.h"
+
+#include "client/clients.h"
+#include "dataTypeUtil/castIntermediateType.h"
+#include "dataTypeUtil/floatPromotion.h"
+#include "fx1/fxp_util/calcType.h"
+
+void fxpCastGetNetNominalDatatypes(fxpDataTypeProp* aNetInType, fxpDataTypeProp* aNetOutType,
+                                   fxpDataTypeProp const* aOutType, fxpDataTypeProp const* aInType)
+{
+    double ratio, bias;
+    int exponent;
+    fxpCastGetNetNominalDatatypes_StepOne(aNetInType, aNetOutType, aOutType, aInType, ratio, exponent, bias);
+    const bool isTrivial = ratio == 1.0 && exponent == 0 && bias == 0.0;
+    if (!isTrivial && (isDoubleMode(*aNetInType) || isSingleMode(*aNetInType)))
+        *aNetInType = makeType(FXP_MODE_SCALED_DOUBLE, true, aNetInType->wordLength);
+    splitSlope(ratio, exponent);
+    aNetInType->slopeAdjustmentFactor = ratio;
+    aNetInType->fixedExponent = exponent;
+    aNetInType->bias = bias;
+}
+
+/// A net slope beyond the input's format would be infinite there, but its inverse isn't.
+static bool exceedsFormat(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType, bool aStrictSingle)
+{
+    const int exponent = aInType.fixedExponent - aOutType.fixedExponent;
+    const auto isWide = [](fxpDataTypeProp const& aType) { return isScaledDouble(aType) || isDoubleMode(aType); };
+    if (isWide(aInType) || isWide(aOutType)) return exponent >= 1024;
+    if (isHalf(aInType) && getNullClient().getSupportStrictHalf()) return exponent >= 16;
+    return (isSingleMode(aInType) || isHalf(aInType)) && exponent >= (aStrictSingle ? 127 : 1024);
+}
+
+static fxpDataTypeProp calculationType(CastMixFloatFixptRealization const& aCast)
+{
+    fxpDataTypeProp const &out = *aCast.pFxpDtpY(), &in = *aCast.pFxpDtpU();
+    const auto isWide = [](fxpDataTypeProp const& aType) { return isScaledDouble(aType) || isDoubleMode(aType); };
+    if (isWide(out) || isWide(in)) return kDoubleType;
+    if (aCast.useStrictSingle() && (isSingleMode(out) || isSingleMode(in))) return kSingleType;
+    return DatatypeRules::floatingType(
+        DatatypeRules::mixedCastPriority(&getNullClient(), in, out,
+                                         {aCast.ApproachNetSlope(), aCast.ApproachNetSlopeAdjustment(),
+                                          aCast.ApproachNetBias(), aCast.useStrictSingle()}));
+}
+
+CastMixFloatFixptRealization::CastMixFloatFixptRealization(fxpDataTypeProp const& aOutType,
+                                                           fxpDataTypeProp const& aInType, bool aPrefersMultiplying,
+                                                           bool aStrictSingle)
+    : fOutType(aOutType), fInType(aInType), fStrictSingle(aStrictSingle)
+{
+    fxpCastGetNetNominalDatatypes(&fNetInType, &fNetOutType, &aOutType, &aInType);
+    fNormalNetExponent = fNetInType.fixedExponent;
+
+    const bool isNicerDivided = aOutType.slopeAdjustmentFactor != 1.0 && fNetInType.slopeAdjustmentFactor != 1.0 &&
+                                aInType.slopeAdjustmentFactor == 1.0 && !aPrefersMultiplying;
+    fDivides = isNicerDivided || exceedsFormat(aOutType, aInType, aStrictSingle);
+    if (fDivides) {
+        fxpDataTypeProp unused;
+        fxpCastGetNetNominalDatatypes(&fNetInType, &unused, &aInType, &aOutType);
+        fNetInType.bias = -fNetInType.bias;
+    }
+    fNetSlope = totalSlope(fNetInType);
+    fCalcType = calculationType(*this);
+}
+
+template <class Calc> Calc applyCastRealization(Calc aStored, CastMixFloatFixptRealization const& aCast)
+{
+    // Zero stays zero, even times an infinite slope.
+    const Calc slope = toCalc<Calc>(aCast.ApproachNetSlope()), bias = toCalc<Calc>(aCast.ApproachNetBias());
+    if (asDouble(aStored) == 0.0 && asDouble(bias) == 0.0) return aStored;
+    return aCast.UseDivApproach() ? (aStored + bias) / slope : aStored * slope + bias;
+}
+template double applyCastRealization(double, CastMixFloatFixptRealization const&);
+template float applyCastRealization(float, CastMixFloatFixptRealization const&);
+template half_t applyCastRealization(half_t, CastMixFloatFixptRealization const&);
+
+void applyCastRealizationHalf(half_t* aOut, half_t const& aIn, CastMixFloatFixptRealization const& aCast)
+{
+    *aOut = applyCastRealization(aIn, aCast);
+}

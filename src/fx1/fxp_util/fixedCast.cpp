@@ -1,0 +1,25 @@
+#include "fx1/fxp_util/fixedCast.h"
+
+#include <algorithm>
+
+tssvDiagnosticImpl* fhpFsoConvertFat2FatRad(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                            fxpDataTypeProp const* aOutType, fxpScalarOversized const& aIn,
+                                            fxpDataTypeProp const* aInType, int aRounding, int aOverflow)
+{
+    const auto [value, event] =
+        mpr::cast(loadStored(aIn, *aInType), *aInType, *aOutType, castRounding(aRounding), fxpModeOverflow(aOverflow));
+    storeBits(*aOut, *aOutType, Uint128(value));
+    return reportEvent(aBlock, event);
+}
+
+tssvDiagnosticImpl* storeQuotient(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpDataTypeProp const& aOutType,
+                                  mpr::Quotient const& aQuotient, fxpModeOverflow aOverflow)
+{
+    const bool isOneReport = aQuotient.event == mpr::Event::divisionByZero || aOverflow != FXP_OVERFLOW_WRAP;
+    for (int reports = isOneReport ? std::min(aQuotient.overflows, 1) : aQuotient.overflows; reports > 0; --reports) {
+        tssvDiagnosticImpl* const diagnostic = reportEvent(aBlock, aQuotient.event);
+        if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+    }
+    storeBits(aOut, aOutType, Uint128(aQuotient.value.lowBits128()));
+    return nullptr;
+}

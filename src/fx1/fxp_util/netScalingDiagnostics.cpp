@@ -1,0 +1,136 @@
+#include "fx1/fxp_util/netScalingDiagnostics.h"
+
+#include "dataTypeUtil/typeOperations.h"
+#include "fx1/fxp_util/CastPlan.h"
+#include "fx1/fxp_util/fixedCast.h"
+#include "fx1/fxp_util/realWorldValues.h"
+#include "mpr/element.h"
+#include "platform/typeTable.h"
+#include "tools/featureSwitches.h"
+#include "type_basic/thinValue.h"
+
+#include <cmath>
+
+namespace {
+
+/// A value with its type.
+struct Typed {
+    fxpScalarOversized const& value;
+    fxpDataTypeProp const& type;
+
+    double realWorld() const { return fhpConvertFat2RwvDbl(&value, &type); }
+};
+
+/// Whether two types hold the same value. Long words need more than their doubles.
+bool representsExactly(Typed const& aFirst, Typed const& aSecond)
+{
+    constexpr int kExactInDouble = 53;
+    if (aFirst.realWorld() != aSecond.realWorld()) return false;
+    if (aSecond.type.wordLength < kExactInDouble) return true;
+    for (const fxpModeRounding side : {FXP_ROUND_CEIL, FXP_ROUND_FLOOR}) {
+        fxpScalarOversized cast = {};
+        fhpFsoConvertFat2Fat(nullptr, &cast, &aSecond.type, aFirst.value, &aFirst.type, int(side), FXP_OVERFLOW_WRAP);
+        if (fxp_FAT_ValueCompareSameDT(&cast, &aSecond.value, &aSecond.type) != 0) return false;
+    }
+    return true;
+}
+
+bool isExactByType(fxpDataTypeProp const& aConverted, fxpDataTypeProp const& aOriginal)
+{
+    const auto isWide = [](fxpDataTypeProp const& aType) { return isScaledDouble(aType) || isDoubleMode(aType); };
+    if (isWide(aConverted) && isWide(aOriginal)) return true;
+    if (isDoubleMode(aConverted)) {
+        const int bits = aOriginal.wordLength;
+        return isFloating(aOriginal) || isBoolean(aOriginal) ||
+               (isFixedPoint(aOriginal) && aOriginal.fixedExponent == 0 && isBinaryPoint(aOriginal) &&
+                (bits == 8 || bits == 16 || bits == 32));
+    }
+    const auto isInteger = [](fxpDataTypeProp const& aType) { return isFixedPoint(aType) || isBoolean(aType); };
+    return isInteger(aConverted) && isInteger(aOriginal) &&
+           fxpDataTypeCoversDataTypeSameSlope(&aConverted, &aOriginal) == 1;
+}
+
+bool isExactByValue(Typed const& aConverted, Typed const& aOriginal)
+{
+    const bool convertedFloats = isFloating(aConverted.type), originalFloats = isFloating(aOriginal.type);
+    if (convertedFloats && originalFloats) {
+        const double converted = aConverted.realWorld(), original = aOriginal.realWorld();
+        return converted == original || (std::isnan(converted) && std::isnan(original));
+    }
+    if (originalFloats) return representsExactly(aOriginal, aConverted);
+    if (convertedFloats) return representsExactly(aConverted, aOriginal);
+    const auto exact = [](Typed const& aValue) {
+        return mpr::scale(Integer::ofStored(loadStored(aValue.value, aValue.type), isSigned(aValue.type)), aValue.type);
+    };
+    return compare(exact(aConverted), exact(aOriginal)) == 0;
+}
+
+bool isOverflow(Typed const& aConverted, Typed const& aOriginal)
+{
+    fxpDataTypeProp const& type = aConverted.type;
+    if (isFixedPoint(type)) {
+        fxpScalarOversized min, max;
+        fxp_FATPT_SetMin(&min, &type);
+        fxp_FATPT_SetMax(&max, &type);
+        if (loadBits(aConverted.value) != loadBits(min) && loadBits(aConverted.value) != loadBits(max)) return false;
+        const double original = aOriginal.realWorld(), unit = totalSlope(type);
+        const double distance = std::fabs(original - aConverted.realWorld());
+        return distance > unit || (distance == unit && original < type.bias);
+    }
+    if (!isFloating(type) || std::isfinite(aConverted.value.FltPt)) return false;
+    return isScaledDouble(type) || isDoubleMode(type) || !isFloating(aOriginal.type) ||
+           std::isfinite(aOriginal.value.FltPt);
+}
+
+} // namespace
+
+FxpConversionLoss fhpFsoDiagnoseConvertedDataWithOriginal(fxpScalarOversized const* aConverted,
+                                                          fxpDataTypeProp const* aConvertedType,
+                                                          fxpScalarOversized const* aOriginal,
+                                                          fxpDataTypeProp const* aOriginalType)
+{
+    const Typed converted = {*aConverted, *aConvertedType}, original = {*aOriginal, *aOriginalType};
+    if (sameType(converted.type, original.type) || isExactByType(converted.type, original.type) ||
+        isExactByValue(converted, original))
+        return FXP_LOSS_NONE;
+    if (isOverflow(converted, original)) return FXP_LOSS_OVERFLOW;
+    return original.realWorld() != 0.0 && converted.realWorld() == 0.0 ? FXP_LOSS_UNDERFLOW : FXP_LOSS_PRECISION;
+}
+
+bool hearsOfNetScaling(fxpBlockProperties const* aBlock)
+{
+    fxpClientProp const* const client = clientOf(aBlock);
+    TSTypeSys::DataTypeTable const* const table = dataTypeTableOf(client);
+    if (table == nullptr) return false;
+    if (TSFEAT_FxpSharedDiagnosticReport->value() == 0 && client->getDoingParameterInit()) return false;
+    return table->getFixptConstOverflowDiagnostic() != 0 || table->getFixptConstPrecisionLossDiagnostic() != 0 ||
+           table->getFixptConstUnderflowDiagnostic() != 0;
+}
+
+tssvDiagnosticImpl* fhpFsoDiagnoseAndReportNetScaling(fxpBlockProperties* aBlock, fxpScalarOversized const* aQuantized,
+                                                      fxpDataTypeProp const* aType, FxpDiagnosticType aWhat,
+                                                      double aIdeal)
+{
+    if (!hearsOfNetScaling(aBlock)) return nullptr;
+    fxpScalarOversized ideal = {};
+    ideal.FltPt = aIdeal;
+    const FxpConversionLoss loss = fhpFsoDiagnoseConvertedDataWithOriginal(aQuantized, aType, &ideal, &kDoubleType);
+    return reportNetScaling(aBlock, loss, fhpConvertFat2RwvDbl(aQuantized, aType), aIdeal, aWhat);
+}
+
+tssvDiagnosticImpl* fxpScNetScalingCastAndDiagnostic(fxpBlockProperties* aBlock, char* aOut,
+                                                     fxpDataTypeProp const* aType, double aIdeal, bool aIsSlope)
+{
+    fxpScalarOversized value;
+    fhpConvertRwvDbl2Fat(nullptr, &value, aType, aIdeal, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+    fhpReformatFat2Thin(aOut, &value, aType);
+    return fhpFsoDiagnoseAndReportNetScaling(aBlock, &value, aType, FxpDiagnosticType(aIsSlope), aIdeal);
+}
+
+tssvDiagnosticImpl* fxpScReportNetScalingDiagnostic(fxpBlockProperties* aBlock, char const* aQuantized,
+                                                    fxpDataTypeProp const* aType, double aIdeal, bool aIsSlope)
+{
+    fxpScalarOversized value;
+    fhpReformatThin2Fat(&value, aType, aQuantized);
+    return fhpFsoDiagnoseAndReportNetScaling(aBlock, &value, aType, FxpDiagnosticType(aIsSlope), aIdeal);
+}
