@@ -18,11 +18,6 @@ using NumericUtilities::ScaledStoredInteger;
 static constexpr std::int64_t kLowest = std::numeric_limits<std::int64_t>::min();
 static constexpr std::int64_t kHighest = std::numeric_limits<std::int64_t>::max();
 
-static std::uint64_t magnitude(std::int64_t aValue)
-{
-    return aValue < 0 ? -std::uint64_t(aValue) : std::uint64_t(aValue);
-}
-
 static std::pair<std::int64_t, std::int64_t> storedIntegerRange(fxpDataTypeProp const& aType)
 {
     const int bits = std::min(aType.wordLength - isSigned(aType), 63);

@@ -45,6 +45,11 @@ std::pair<std::int64_t, std::int64_t> getInputStoredIntegerRange(fxpDataTypeProp
                                                                  fxpDataTypeProp const& aOutType,
                                                                  NormalizedScaling const& aNetSlope);
 
+constexpr std::uint64_t magnitude(std::int64_t aValue)
+{
+    return aValue < 0 ? -std::uint64_t(aValue) : std::uint64_t(aValue);
+}
+
 /// The power of two that is next, away from zero.
 std::int64_t pow2AwayFromZero(std::int64_t aValue);
 

@@ -13,11 +13,11 @@
 #include <atomic>
 #include <cmath>
 #include <cstdio>
+#include <utility>
 
 namespace VARNEX {
 
-/// The nearest constants, which no target changes, and those found for a target.
-static BoundedResultCache<QuantizedSlope> gNearestSlopes;
+/// What searches found. The nearest constant takes no longer to compute than to look up.
 static BoundedResultCache<QuantizedSlope> gSearchedSlopes;
 
 /// A switch that changes how slopes are quantized makes all answers stale.
@@ -26,7 +26,6 @@ static void forgetIfSwitched()
     static std::atomic<std::int32_t> seen = TSFEAT_BetterSlopeQuantization->value();
     const std::int32_t current = TSFEAT_BetterSlopeQuantization->value();
     if (seen.load(std::memory_order_relaxed) == current || seen.exchange(current) == current) return;
-    gNearestSlopes.clear();
     gSearchedSlopes.clear();
 }
 
@@ -85,14 +84,14 @@ static bool isSearched(VarnexClientInterface const& aClient, NormalizedScaling c
            shiftIsUseful(aNetSlope, aInput);
 }
 
-template <class Compute>
-static QuantizedSlope remembered(BoundedResultCache<QuantizedSlope>& aCache, TypePairKey const& aKey,
-                                 Compute&& aCompute)
+QuantizedSlope NetSlopeAdjustQuantizer::search(NormalizedScaling const& aNetSlope) const
 {
-    if (const auto known = aCache.lookup(aKey)) return *known;
-    const QuantizedSlope slope = aCompute();
-    aCache.insert(aKey, slope);
-    return slope;
+    if (!aNetSlope.slopeSupportsRationalApproximation())
+        return nearestSlope(aNetSlope.SlopeAdjustmentFactor(), fInputType);
+    const auto [low, high] = getInputStoredIntegerRange(fInputType, fOutputContainerType, aNetSlope);
+    ExaminedIntegers examined(aNetSlope, fRounding, low, high, 128);
+    examined.addPow2Boundaries();
+    return searchSlope(fClient, fInputType, std::move(examined));
 }
 
 QuantizedSlope NetSlopeAdjustQuantizer::compute() const
@@ -110,32 +109,26 @@ QuantizedSlope NetSlopeAdjustQuantizer::compute() const
     }
     if (netSlope.isBinaryPoint()) return {toStoredIntegerType(input), 1.0};
 
-    // The stored integers and the net slope are all that counts.
-    fxpDataTypeProp scaledInput = toStoredIntegerType(input);
-    scaledInput.fixedExponent = netSlope.FixedExponent();
-    scaledInput.slopeAdjustmentFactor = slope;
-    const fxpDataTypeProp container = toStoredIntegerType(output);
-    const auto nearest = [&] {
-        const TypePairKey key(hardwareOf(getNullClient()), scaledInput, container, fRounding);
-        return remembered(gNearestSlopes, key, [&] { return nearestSlope(slope, input); });
-    };
-    const auto search = [&] {
-        if (!netSlope.slopeSupportsRationalApproximation()) return nearest();
-        const auto [low, high] = getInputStoredIntegerRange(input, output, netSlope);
-        ExaminedIntegers examined(netSlope, fRounding, low, high, 128);
-        examined.addPow2Boundaries();
-        return searchSlope(fClient, input, std::move(examined));
-    };
-
     QuantizedSlope result;
     if (isSearched(fClient, netSlope, input, fBiasesDiffer)) {
         forgetIfSwitched();
-        const TypePairKey key(hardwareOf(fClient), scaledInput, container, fRounding);
-        const bool prints = (TSTH_NetSlopeQuantizerDebugging->value() & 1) != 0 && !gSearchedSlopes.lookup(key);
-        result = remembered(gSearchedSlopes, key, search);
-        if (prints) std::fputs(toString().c_str(), stdout); // asks again, and finds the answer there
+        // The stored integers and the net slope are all that counts; the override field comes back with the answer.
+        // A boolean stays one: what serves its two values needn't serve a byte.
+        fxpDataTypeProp scaledInput = input;
+        scaledInput.fixedExponent = netSlope.FixedExponent();
+        scaledInput.slopeAdjustmentFactor = slope;
+        const TypePairKey key(hardwareOf(fClient), scaledInput, toStoredIntegerType(output),
+                              std::uint64_t{input.dtoMode} << 32 | fRounding);
+        if (const auto known = gSearchedSlopes.lookup(key)) {
+            result = *known;
+        } else {
+            result = search(netSlope);
+            gSearchedSlopes.insert(key, result);
+            // The text asks again, and finds the answer there.
+            if ((TSTH_NetSlopeQuantizerDebugging->value() & 1) != 0) std::fputs(toString().c_str(), stdout);
+        }
     } else {
-        result = nearest();
+        result = nearestSlope(slope, input);
     }
     result.value *= power;
     result.type.fixedExponent += fPow2Exponent;

@@ -2,6 +2,7 @@
 
 #include "client/VarnexClientInterface.h"
 #include "export.h"
+#include "type_basic/ScalingBase.h"
 #include "type_basic/fxpDataTypeProp.h"
 #include "type_basic/modes.h"
 
@@ -42,6 +43,7 @@ public:
 private:
     QuantizedSlope const& answer() const;
     QuantizedSlope compute() const;
+    QuantizedSlope search(NormalizedScaling const& aNetSlope) const;
 
     fxpDataTypeProp fInputType;
     fxpDataTypeProp fOutputType;

@@ -30,8 +30,8 @@ static fxpDataTypeProp bestPrecisionType(double aValue, bool aIsSigned, int aWor
 
 QuantizedSlope nearestSlope(double aSlopeAdjustment, fxpDataTypeProp const& aInputType)
 {
-    const fxpDataTypeProp stored = toStoredIntegerType(aInputType);
-    const fxpDataTypeProp type = bestPrecisionType(aSlopeAdjustment, isSigned(stored), stored.wordLength);
+    fxpDataTypeProp type = toStoredIntegerType(aInputType);
+    type.fixedExponent = fxpBestPrecisionExponent(aSlopeAdjustment, &type);
     return {type, quantize(aSlopeAdjustment, type, FXP_ROUND_NEAR)};
 }
 
@@ -68,10 +68,7 @@ std::uint64_t getMagnitudeErrorFromIdeal(ExaminedIntegers const& aExamined, Quan
 /// Some product needs a larger power of two than the exact one.
 static bool canPotentiallyCauseOverflow(ExaminedIntegers const& aExamined, QuantizedSlope const& aConstant)
 {
-    const auto range = [](std::int64_t aValue) {
-        const std::int64_t power = pow2AwayFromZero(aValue);
-        return power < 0 ? -std::uint64_t(power) : std::uint64_t(power);
-    };
+    const auto range = [](std::int64_t aValue) { return magnitude(pow2AwayFromZero(aValue)); };
     bool can = false;
     forEachProduct(aExamined, aConstant.type, aConstant.value, aExamined.fNetSlope.FixedExponent(),
                    [&](ScaledStoredInteger const& aIdeal, std::int64_t aProduct) {
