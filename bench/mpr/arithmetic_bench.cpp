@@ -25,6 +25,20 @@ constexpr int kCount = 1024;
     return mpr::cast(aStored, aFrom, aTo, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
 }
 
+/// The product of two values of 100 bits is longer than any machine integer.
+struct LongProduct {
+    Uint128 low;
+    Int128 high;
+};
+LongProduct longProduct(Int128 aFirst, Int128 aSecond)
+{
+    const Int128 firstHigh = aFirst >> 64, secondHigh = aSecond >> 64;
+    const Uint128 firstLow = std::uint64_t(aFirst), secondLow = std::uint64_t(aSecond), lowest = firstLow * secondLow;
+    const Int128 middle = firstHigh * Int128(secondLow) + secondHigh * Int128(firstLow);
+    const Uint128 low = lowest + (Uint128(middle) << 64);
+    return {low, firstHigh * secondHigh + (middle >> 64) + (low < lowest)};
+}
+
 /// `Word` holds the stored integers of both types, `Wide` every intermediate value. The fine type counts quarters of
 /// the coarse one.
 template <bool kSigned, int kLength, class Word, class Wide> struct ByHand {
@@ -43,7 +57,13 @@ template <bool kSigned, int kLength, class Word, class Wide> struct ByHand {
         const Wide second = Wide{aCoarse} * 4;
         return (aFine > second) - (aFine < second);
     }
-    [[gnu::noipa]] static Wide multiply(Word aFine, Word aCoarse) { return Wide{aFine} * aCoarse; }
+    [[gnu::noipa]] static auto multiply(Word aFine, Word aCoarse)
+    {
+        if constexpr (kLength > 64)
+            return longProduct(aFine, aCoarse);
+        else
+            return Wide{aFine} * aCoarse;
+    }
     [[gnu::noipa]] static Wide subtract(Word aFine, Word aCoarse) { return aFine - Wide{aCoarse} * 4; }
 };
 

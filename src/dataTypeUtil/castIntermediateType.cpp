@@ -28,7 +28,8 @@ double netBiasOf(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType
 bool needsOneStep(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType)
 {
     const double bias = netBiasOf(aOutType, aInType);
-    return isFloating(aInType) || isFloating(aOutType) || isBoolean(aOutType) || bias == 0.0 || !std::isfinite(bias);
+    return isFloating(aInType) || (isFloating(aOutType) && !isHalf(aOutType)) || isBoolean(aOutType) || bias == 0.0 ||
+           !std::isfinite(bias);
 }
 
 /// Nothing when the scaling is too far out.
@@ -84,15 +85,18 @@ void VARNEX::selectCastIntermediateDataType(VarnexClientInterface& aClient, fxpD
     *aSecondChoices = *aChoices;
     if (needsOneStep(*aOutType, inType)) return;
 
+    // Clients with the same hardware may still differ in the longest word that they allow.
     const TypePairKey key(hardwareOf(aClient), *aOutType, inType,
-                          std::uint64_t{aChoices->overflow} << 32 | aChoices->rounding);
+                          std::uint64_t{aClient.getMaxSupportedWordLength()} << 32 |
+                              std::uint64_t{aChoices->overflow} << 16 | aChoices->rounding);
     std::optional<Intermediate> found = gIntermediates.lookup(key);
     if (!found) {
         found = findIntermediate(aClient, *aOutType, inType, aChoices->overflow);
         if (!found) return;
         gIntermediates.insert(key, *found);
     }
-    *aIntermediate = found->type;
+    // The remembered input may differ in the override field.
+    if (!sameType(found->type, inType)) *aIntermediate = found->type;
     aFirstChoices->overflow = found->firstOverflow;
 }
 

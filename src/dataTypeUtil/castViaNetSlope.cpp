@@ -34,15 +34,22 @@ void storeQuotient(VarnexClientInterface& aClient, Integer& aOut, mpr::Quotient 
     if (!aResult.eventComesFirst) raiseEvent(aClient, aResult.event);
 }
 
-/// A constant as it is stored in a type; the client may look at it.
-Integer quantizeConstant(VarnexClientInterface const& aClient, double aValue, fxpDataTypeProp const& aType,
+/// A constant as it is stored in a type. The client hears of what happened to it, and may look at it.
+Integer quantizeConstant(VarnexClientInterface& aClient, double aValue, fxpDataTypeProp const& aType,
                          fxpDataTypeProp const& aOutType, fxpModeRounding aRounding, fxpModeOverflow aOverflow,
                          bool aIsSlope)
 {
-    const Int128 stored = mpr::castDouble(aValue, aType, aRounding, aOverflow).value;
-    const unsigned long words[] = {static_cast<unsigned long>(stored), static_cast<unsigned long>(stored >> 64)};
+    // Searches for a type try words that are longer than 128 bits.
+    mpr::Fitted<Integer> stored = {0};
+    if (std::isfinite(aValue))
+        stored = mpr::cast(mpr::exactFloat(aValue), aType, aRounding, aOverflow);
+    else if (std::isinf(aValue))
+        stored = mpr::fit(Integer(aValue < 0.0 ? -1 : 1) << aType.wordLength, aType, aOverflow);
+    raiseEvent(aClient, stored.event);
+    const Int128 bits = stored.value.lowBits128();
+    const unsigned long words[] = {static_cast<unsigned long>(bits), static_cast<unsigned long>(bits >> 64)};
     aClient.reportNetScalingDiagnostic(words, aOutType, aValue, aIsSlope);
-    return Integer::ofStored(stored, isSigned(aType));
+    return stored.value;
 }
 
 } // namespace

@@ -9,11 +9,17 @@
 #include "util/exactMath.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <utility>
 
+using mpr::ExactValue;
+
 namespace VARNEX {
 namespace {
+
+/// A slope adjustment gets at least so many bits.
+constexpr int kShortest = 8;
 
 /// The word lengths of one selection.
 struct Candidates {
@@ -37,6 +43,9 @@ public:
                              fxpDataTypeProp const& aFullType, bool aWithTerms, fxpDataTypeProp const& aRadixType);
 
     bool operator()(unsigned int aWordLength) override;
+    /// Finds the answer without a search and tells whether it could: the slope must be exact, doubles must hold the
+    /// whole range, and one of the target's words too.
+    bool settle(Candidates const& aCandidates);
     /// Raises the exponent while slope and bias stay what they are.
     void trim();
 
@@ -108,6 +117,32 @@ bool isWordLengthGoodforRadix::operator()(unsigned int aWordLength)
     return fHeldSlope == fSlope && fHeldBias == fBias;
 }
 
+bool isWordLengthGoodforRadix::settle(Candidates const& aCandidates)
+{
+    if (fRadixType.wordLength < kShortest || fSlope == 0.0 || !std::isfinite(fLow) || !std::isfinite(fHigh))
+        return false;
+    // The coarsest unit of which slope and bias are multiples.
+    const auto unitOf = [](double aValue) {
+        const ExactValue exact = mpr::exactFloat(aValue);
+        return int(exact.value.trailingZeros() + exact.type.fixedExponent);
+    };
+    const int unit = fBias == 0.0 ? unitOf(fSlope) : std::min(unitOf(fSlope), unitOf(fBias));
+    const double low = std::ldexp(fLow, -unit), high = std::ldexp(fHigh, -unit);
+    if (!(std::max(-low, high) < 0x1p53)) return false;
+
+    const auto bitsOf = [](double aInteger) {
+        const auto integer = std::int64_t(aInteger);
+        return unsigned(std::bit_width(std::uint64_t(integer < 0 ? ~integer : integer)));
+    };
+    const unsigned int needed = std::max(bitsOf(low), bitsOf(high)) + isSigned(fRadixType);
+    const unsigned int length =
+        aCandidates.model->getContainerWordLength(std::max(needed, unsigned(fRadixType.wordLength)), HW_CONTAINER_ANY);
+    if (length > aCandidates.largest) return false;
+    fRadixType.wordLength = int(length);
+    fRadixType.fixedExponent = unit;
+    return true;
+}
+
 void isWordLengthGoodforRadix::trim()
 {
     // Zeros would let the exponent rise for ever.
@@ -120,7 +155,7 @@ void isWordLengthGoodforRadix::trim()
     }
 }
 
-void select(VarnexClientInterface& aClient, fxpDataTypeProp* aOutType, fxpDataTypeProp const& aInType,
+void select(VarnexClientInterface& aClient, fxpDataTypeProp* aOutType, fxpDataTypeProp aInType,
             Candidates const& aCandidates, bool aWithTerms, fxpSelectRadixTypeConditions* aConditions)
 {
     *aOutType = aInType;
@@ -129,7 +164,6 @@ void select(VarnexClientInterface& aClient, fxpDataTypeProp* aOutType, fxpDataTy
     aOutType->bias = 0.0;
     if (isBinaryPoint(aInType)) return;
 
-    constexpr int kShortest = 8;
     fxpDataTypeProp slopeType = *aOutType;
     slopeType.mode = FXP_MODE_FIXPT;
     slopeType.wordLength = std::max(aInType.wordLength, kShortest);
@@ -144,18 +178,19 @@ void select(VarnexClientInterface& aClient, fxpDataTypeProp* aOutType, fxpDataTy
 
     isWordLengthGoodforRadix predicate(aClient, aInType, slope, full, aWithTerms, *aOutType);
     const unsigned int length = unsigned(aInType.wordLength);
-    if (length > aCandidates.largest) {
-        *aOutType = predicate.fRadixType;
-        return;
+    const bool isMultiWord = aCandidates.model->isMultiWord(length);
+    // A type that is one bit too long is still searched for.
+    if (length <= aCandidates.largest + 1 &&
+        (isMultiWord || slope != aInType.slopeAdjustmentFactor || !predicate.settle(aCandidates))) {
+        if (isMultiWord) {
+            predicate(length);
+        } else if (aCandidates.model->find_first(length, predicate) >= aCandidates.largest) {
+            // The longest word may not hold the bias exactly: the second search takes what it holds.
+            predicate.fBias = predicate.fHeldBias;
+            aCandidates.model->find_first(length, predicate);
+        }
+        predicate.trim();
     }
-    // When the longest word doesn't hold the bias exactly, the second search takes what it holds.
-    if (aCandidates.model->isMultiWord(length)) {
-        predicate(length);
-    } else if (aCandidates.model->find_first(length, predicate) >= aCandidates.largest) {
-        predicate.fBias = predicate.fHeldBias;
-        aCandidates.model->find_first(length, predicate);
-    }
-    predicate.trim();
     *aOutType = predicate.fRadixType;
 }
 

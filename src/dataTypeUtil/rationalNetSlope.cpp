@@ -32,7 +32,7 @@ std::optional<Fraction> fractionOf(fxpDataTypeProp const& aOutType, fxpDataTypeP
 {
     const double slope = fxpScalbn(aInType.fixedExponent - aOutType.fixedExponent,
                                    aInType.slopeAdjustmentFactor / aOutType.slopeAdjustmentFactor);
-    if (!std::isfinite(slope)) return {};
+    if (!(slope > 0.0) || std::isinf(slope)) return {};
     if (slope >= 1.0) {
         if (aOnlyReciprocals) return {};
         const double whole = roundToInteger(slope);

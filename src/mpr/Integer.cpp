@@ -39,8 +39,6 @@ Integer Integer::ofStored(Int128 aBits, bool aIsSigned)
     return aIsSigned || aBits >= 0 ? Integer(aBits) : of({Uint128(aBits)});
 }
 
-int Integer::sign() const { return fLong ? asLong().fValue.sign() : (fLow > 0) - (fLow < 0); }
-
 std::int64_t Integer::length() const
 {
     return fLong ? std::int64_t(mp::msb(abs(asLong().fValue))) + 1 : topBit(magnitude(fLow)) + 1;

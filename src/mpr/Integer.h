@@ -20,14 +20,13 @@ public:
     Int128 asShort() const { return fLow; }
 
     /// -1, 0 or 1.
-    int sign() const;
+    int sign() const { return (*this > 0) - (*this < 0); }
     /// The number of bits of the magnitude, 0 for zero.
     std::int64_t length() const;
     /// How often 2 divides a value other than 0.
     std::int64_t trailingZeros() const;
     /// 64 bits of the magnitude, the lowest ones first.
     std::uint64_t magnitudeWord(std::int64_t aIndex) const;
-    bool isOdd() const { return (fLow & 1) != 0; }
     /// The lowest 128 bits in two's complement.
     Int128 lowBits128() const { return fLow; }
 
@@ -77,7 +76,7 @@ public:
         return bothShort(aLeft, aRight) ? aLeft.fLow <=> aRight.fLow : compareLonger(aLeft, aRight);
     }
 
-    /// A shift by more bits leaves nothing but the sign.
+    /// How long a machine integer has to be to hold the value with a bit to spare.
     friend std::int64_t bitsOf(Integer const& aValue) { return aValue.length() + 2; }
 
 private:
@@ -93,6 +92,6 @@ private:
 
     static const Long kUnsigned;
 
-    Int128 fLow;                       ///< the lowest bits of any value
-    std::shared_ptr<Long const> fLong; ///< the value, if `fLow` isn't; `kUnsigned` if `fLow` is without its sign
+    Int128 fLow;
+    std::shared_ptr<Long const> fLong; ///< null while `fLow` is the value, `kUnsigned` while it is without a sign
 };

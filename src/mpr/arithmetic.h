@@ -56,26 +56,31 @@ template <class Int> Int maxStored(fxpDataTypeProp const& aType)
     return ~(Int(-1) << (storedLength(aType) - 1) << !isSigned(aType));
 }
 
-/// Brings aValue * 2^aUp into the range of a type. `To` is as long as `From` and as signed as the type.
-template <class To, class From>
-Fitted<Int128> fitAs(From aValue, int aUp, fxpDataTypeProp const& aType, fxpModeOverflow aOverflow)
+/// Brings aValue * 2^aUp into the range of a type. `Stored` is as signed as the type, as long as `Int`, and not shorter
+/// than the type.
+template <class Stored, class Int>
+Fitted<Int128> fitAs(Int aValue, int aUp, fxpDataTypeProp const& aType, fxpModeOverflow aOverflow)
 {
     // What comes back unchanged fits.
     const int spare = bitsOf(aValue) - storedLength(aType);
-    const To wrapped = To(To(aValue) << aUp << spare) >> spare;
+    const Stored wrapped = Stored(Stored(aValue) << aUp << spare) >> spare;
     if (std::cmp_equal(wrapped >> aUp, aValue)) return {Int128(wrapped)};
 
     if (aOverflow == FXP_OVERFLOW_WRAP) return {Int128(wrapped), Event::wrap};
-    return aValue < 0 ? Fitted<Int128>{Int128(minStored<To>(aType)), Event::saturateToMin}
-                      : Fitted<Int128>{Int128(maxStored<To>(aType)), Event::saturateToMax};
+    return aValue < 0 ? Fitted<Int128>{Int128(minStored<Stored>(aType)), Event::saturateToMin}
+                      : Fitted<Int128>{Int128(maxStored<Stored>(aType)), Event::saturateToMax};
 }
-
-/// Brings an integer into the range of a type. A value at the border fits.
 template <class Int>
-Fitted<Int128> fit(Int aValue, fxpDataTypeProp const& aType, fxpModeOverflow aOverflow, int aUp = 0)
+Fitted<Int128> fitShifted(Int aValue, int aUp, fxpDataTypeProp const& aType, fxpModeOverflow aOverflow)
 {
     return isSigned(aType) ? fitAs<std::make_signed_t<Int>>(aValue, aUp, aType, aOverflow)
                            : fitAs<std::make_unsigned_t<Int>>(aValue, aUp, aType, aOverflow);
+}
+
+/// Brings an integer into the range of a type. A value at the border fits.
+inline Fitted<Int128> fit(Int128 aValue, fxpDataTypeProp const& aType, fxpModeOverflow aOverflow)
+{
+    return fitShifted(aValue, 0, aType, aOverflow);
 }
 Fitted<Integer> fit(Integer const& aValue, fxpDataTypeProp const& aType, fxpModeOverflow aOverflow);
 
@@ -93,7 +98,7 @@ Fitted<Int128> castAs(Int aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp
         aStored = Int((aStored > 0) - (aStored < 0)) << (bitsOf(aStored) - 2);
         up = 2;
     }
-    return fit(aStored, aTo, aOverflow, int(up));
+    return fitShifted(aStored, int(up), aTo, aOverflow);
 }
 Fitted<Int128> castLong(Int128 aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo,
                         fxpModeRounding aRounding, fxpModeOverflow aOverflow);

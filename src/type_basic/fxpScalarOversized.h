@@ -89,7 +89,7 @@ constexpr int topBit(Uint128 aBits)
     return high != 0 ? 127 - std::countl_zero(high) : 63 - std::countl_zero(std::uint64_t(aBits));
 }
 
-/// A shift by more bits leaves nothing but the sign.
+/// The length of a machine integer.
 template <class Int> constexpr int bitsOf(Int) { return 8 * sizeof(Int); }
 
 /// Compares aFirst * 2^aUp with aSecond: 1, 0 or -1.
@@ -97,11 +97,13 @@ template <class Int> int compareBinaryPoints(Int aFirst, std::int64_t aUp, Int a
 {
     if (aUp < 0) return -compareBinaryPoints(aSecond, -aUp, aFirst);
 
-    // The second value in units of the first one. What is cut off only matters when the rest is the same.
-    const bool far = aUp >= bitsOf(aSecond);
-    const Int floor = far ? Int(-(aSecond < 0)) : Int(aSecond >> aUp);
+    // So far down nothing but the sign of the second value is left.
+    if (aUp >= bitsOf(aSecond)) return compareBinaryPoints(aFirst, 1, Int((aSecond > 0) - (aSecond < 0)));
+
+    // What is cut off only matters when the rest is the same.
+    const Int floor = aSecond >> aUp;
     if (aFirst != floor) return aFirst > floor ? 1 : -1;
-    return (far ? Int(0) : Int(floor << aUp)) == aSecond ? 0 : -1;
+    return floor << aUp == aSecond ? 0 : -1;
 }
 
 /// How long the stored integer is: a boolean has one bit, whatever its record says.

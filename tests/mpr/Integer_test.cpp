@@ -1,6 +1,7 @@
 #include "mpr/Integer.h"
 
-#include <boost/multiprecision/cpp_int.hpp>
+#include "mpr/plainValue.h"
+
 #include <gtest/gtest.h>
 
 #include <random>
@@ -8,25 +9,15 @@
 
 namespace {
 
-using Wide = boost::multiprecision::cpp_int;
-
 struct Number {
     Integer integer;
     Wide plain;
 };
 
-Wide plain(Integer const& aInteger)
-{
-    Wide magnitude = 0;
-    for (std::int64_t index = 0; 64 * index < aInteger.length(); ++index)
-        magnitude |= Wide(aInteger.magnitudeWord(index)) << (64 * index);
-    return aInteger.sign() < 0 ? Wide(-magnitude) : magnitude;
-}
-
 Wide floorShifted(Wide const& aValue, int aCount)
 {
     const Wide unit = Wide(1) << aCount, cut = aValue / unit;
-    return cut * unit > aValue ? Wide(cut - 1) : cut;
+    return cut * unit > aValue ? cut - 1 : cut;
 }
 
 /// Both sides of each length at which the form of an integer may change, and numbers without a pattern.
@@ -59,12 +50,12 @@ TEST(Integer, ComputesLikeAPlainOne)
     for (auto const& [left, plainLeft] : numbers())
         for (auto const& [right, plainRight] : numbers()) {
             SCOPED_TRACE(plainLeft.str() + " and " + plainRight.str());
-            ASSERT_EQ(plain(left + right), plainLeft + plainRight);
-            ASSERT_EQ(plain(left - right), plainLeft - plainRight);
-            ASSERT_EQ(plain(left * right), plainLeft * plainRight);
+            ASSERT_EQ(wide(left + right), plainLeft + plainRight);
+            ASSERT_EQ(wide(left - right), plainLeft - plainRight);
+            ASSERT_EQ(wide(left * right), plainLeft * plainRight);
             if (plainRight != 0) {
-                ASSERT_EQ(plain(left / right), plainLeft / plainRight);
-                ASSERT_EQ(plain(left % right), plainLeft % plainRight);
+                ASSERT_EQ(wide(left / right), plainLeft / plainRight);
+                ASSERT_EQ(wide(left % right), plainLeft % plainRight);
             }
             ASSERT_EQ(left < right, plainLeft < plainRight);
             ASSERT_EQ(left == right, plainLeft == plainRight);
@@ -76,14 +67,13 @@ TEST(Integer, KnowsItsBits)
     const Wide end = Wide(1) << 128;
     for (auto const& [number, expected] : numbers()) {
         SCOPED_TRACE(expected);
-        EXPECT_EQ(plain(-number), -expected);
-        EXPECT_EQ(plain(~number), -expected - 1);
+        EXPECT_EQ(wide(-number), -expected);
+        EXPECT_EQ(wide(~number), -expected - 1);
         for (const int count : {0, 1, 63, 64, 100, 127, 128, 300}) {
-            EXPECT_EQ(plain(number << count), expected * (Wide(1) << count)) << count;
-            EXPECT_EQ(plain(number >> count), floorShifted(expected, count)) << count;
+            EXPECT_EQ(wide(number << count), expected * (Wide(1) << count)) << count;
+            EXPECT_EQ(wide(number >> count), floorShifted(expected, count)) << count;
         }
         EXPECT_EQ(Wide(Uint128(number.lowBits128())), (expected % end + end) % end);
-        EXPECT_EQ(number.isOdd(), expected % 2 != 0);
         if (expected != 0) {
             EXPECT_EQ(number.length(), std::int64_t(msb(abs(expected))) + 1);
             EXPECT_EQ(number.trailingZeros(), std::int64_t(lsb(abs(expected))));
@@ -93,9 +83,9 @@ TEST(Integer, KnowsItsBits)
 
 TEST(Integer, ReadsStoredIntegers)
 {
-    EXPECT_EQ(plain(Integer::ofStored(-1, true)), -1);
-    EXPECT_EQ(plain(Integer::ofStored(-1, false)), (Wide(1) << 128) - 1);
-    EXPECT_EQ(plain(Integer::ofStored(5, false)), 5);
+    EXPECT_EQ(wide(Integer::ofStored(-1, true)), -1);
+    EXPECT_EQ(wide(Integer::ofStored(-1, false)), (Wide(1) << 128) - 1);
+    EXPECT_EQ(wide(Integer::ofStored(5, false)), 5);
 }
 
 } // namespace

@@ -1,19 +1,17 @@
 #include "mpr/arithmetic.h"
 
-#include <boost/multiprecision/cpp_int.hpp>
+#include "mpr/plainValue.h"
+
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <limits>
 #include <random>
-#include <string>
 #include <vector>
 
 using namespace mpr;
 
 namespace {
-
-using Wide = boost::multiprecision::cpp_int;
 
 /// What a cast means, in integers that have room for everything. `aUp` tells how far the value's unit lies above
 /// that of the type.
@@ -23,26 +21,24 @@ Fitted<Int> castPlainly(Int const& aValue, int aUp, fxpDataTypeProp const& aTo, 
     const Int scaled = aValue * (Int(1) << std::max(aUp, 0)), unit = Int(1) << std::max(-aUp, 0);
     Int result = scaled / unit;
     if (result * unit > scaled) --result;
-    const Int rest = scaled - result * unit, half = 2 * rest - unit;
-    const bool isOdd = result % 2 != 0;
+    const Int rest = scaled - result * unit, beyondHalf = 2 * rest - unit;
     const bool up[] = {
-        aValue < 0 && rest != 0,         half >= 0, rest != 0, false, false, half > 0 || (half == 0 && aValue > 0),
-        half > 0 || (half == 0 && isOdd)};
-    if (up[std::min(aRounding, 6)]) ++result; // any number above 6 means the same
+        aValue < 0 && rest != 0,                                // towards zero
+        beyondHalf >= 0,                                        // nearest
+        rest != 0,                                              // ceiling
+        false,                                                  // floor
+        false,                                                  // simplest
+        beyondHalf > 0 || (beyondHalf == 0 && aValue > 0),      // ties away from zero
+        beyondHalf > 0 || (beyondHalf == 0 && result % 2 != 0), // ties to even, as above 6
+    };
+    if (up[std::min(aRounding, 6)]) ++result;
 
     const Int count = Int(1) << (aTo.mode == FXP_MODE_BOOLEAN ? 1 : aTo.wordLength);
-    const Int min = aTo.isSigned != 0 ? Int(-count / 2) : Int(0), max = min + count - 1;
+    const Int min = aTo.isSigned != 0 ? -count / 2 : Int(0), max = min + count - 1;
     if (result >= min && result <= max) return {result};
-    if (aOverflow != 0)
-        return result < min ? Fitted<Int>{min, Event::saturateToMin} : Fitted<Int>{max, Event::saturateToMax};
+    if (aOverflow != 0) return {result < min ? min : max, result < min ? Event::saturateToMin : Event::saturateToMax};
     result %= count;
-    return {result < min ? Int(result + count) : result > max ? Int(result - count) : result, Event::wrap};
-}
-
-std::string textOf(fxpDataTypeProp const& aType)
-{
-    return (aType.isSigned != 0 ? " s" : " u") + std::to_string(aType.wordLength) + " e" +
-           std::to_string(aType.fixedExponent) + (aType.mode == FXP_MODE_BOOLEAN ? " boolean" : "");
+    return {result < min ? result + count : result > max ? result - count : result, Event::wrap};
 }
 
 struct Stored {
@@ -114,8 +110,8 @@ TEST(Cast, TakesEverySmallTypeIntoEveryOther)
                             castPlainly(std::int64_t(value), -to.fixedExponent, to, rounding, overflow);
                         const auto actual = cast(value, from, to, fxpModeRounding(rounding), fxpModeOverflow(overflow));
                         ASSERT_TRUE(actual.value == expected.value && actual.event == expected.event)
-                            << int(value) << textOf(from) << " into" << textOf(to) << ", modes " << rounding << ' '
-                            << overflow << ": " << int(actual.value) << " instead of " << expected.value;
+                            << int(value) << " in " << textOf(from) << " into " << textOf(to) << ", modes " << rounding
+                            << ' ' << overflow << ": " << int(actual.value) << " instead of " << expected.value;
                     }
 }
 
@@ -135,8 +131,8 @@ TEST(Cast, HoldsForLongWordsAndFarExponents)
         const auto [stored, event] = cast(value, from, to, fxpModeRounding(rounding), fxpModeOverflow(overflow));
         const Wide actual = Stored{to, stored}.plain();
         ASSERT_TRUE(actual == expected.value && event == expected.event)
-            << plain << textOf(from) << " into" << textOf(to) << ", modes " << rounding << ' ' << overflow << ": "
-            << actual << " instead of " << expected.value;
+            << plain << " in " << textOf(from) << " into " << textOf(to) << ", modes " << rounding << ' ' << overflow
+            << ": " << actual << " instead of " << expected.value;
     }
 }
 
@@ -155,7 +151,7 @@ TEST(FitAndShiftRounded, TakeIntegersOfAnyLength)
                                          to, fxpModeOverflow(overflow));
         const Wide actual = Stored{to, stored.lowBits128()}.plain();
         ASSERT_TRUE(actual == expected.value && event == expected.event)
-            << plain << " >> " << down << " into" << textOf(to) << ", modes " << rounding << ' ' << overflow << ": "
+            << plain << " >> " << down << " into " << textOf(to) << ", modes " << rounding << ' ' << overflow << ": "
             << actual << " instead of " << expected.value;
     }
 }
@@ -173,11 +169,12 @@ TEST(Compare, HoldsForLongWordsAndFarExponents)
 {
     Random random;
     for (int run = 0; run < 20000; ++run) {
-        const Stored first = random.stored();
-        Stored second = random.stored();
+        Stored first = random.stored(), second = random.stored();
         if (run % 2 == 0) { // next to each other
-            const int cut = random.below(20);
-            second = {makeFixedPoint(first.type.isSigned != 0, 128, cut), first.value >> cut};
+            first.type.fixedExponent = 0;
+            second.type = first.type;
+            second.type.fixedExponent = random.below(20);
+            second.value = first.value >> second.type.fixedExponent;
         }
         fxpScalarOversized fatFirst, fatSecond;
         storeBits(fatFirst, first.type, first.value);
@@ -190,7 +187,7 @@ TEST(Compare, HoldsForLongWordsAndFarExponents)
             << first.plain() << textOf(first.type) << " and " << second.plain() << textOf(second.type);
         ASSERT_EQ(compare(first.exact() * factor.exact(), first.type.fixedExponent, second.exact() * factor.exact(),
                           second.type.fixedExponent),
-                  order<Wide>(left * factor.plain(), right * factor.plain()))
+                  order(left * factor.plain(), right * factor.plain()))
             << first.plain() << textOf(first.type) << " and " << second.plain() << textOf(second.type) << ", times "
             << factor.plain();
     }

@@ -57,7 +57,7 @@ double rounded(double aValue, Modes const& aModes)
 Quotient expectedQuotient(Integer const& aFloor, double aFraction, fxpDataTypeProp const& aType, Modes const& aModes)
 {
     // A small number of the same sign and parity rounds alike.
-    const int small = (aFloor < 0 ? -4 : 4) + aFloor.isOdd();
+    const int small = (aFloor < 0 ? -4 : 4) + int(aFloor & 1);
     const Integer value = aFloor + Integer(int(rounded(small + aFraction, aModes)) - small);
 
     const Integer count = Integer(1) << aType.wordLength;
