@@ -29,6 +29,8 @@ struct TypePairKey {
         return fHardware == aOther.fHardware && fChoices == aOther.fChoices && sameType(fFirst, aOther.fFirst) &&
                sameType(fSecond, aOther.fSecond);
     }
+    /// Not with a NaN in a scaling.
+    bool equalsItself() const { return sameType(fFirst, fFirst) && sameType(fSecond, fSecond); }
 
     std::uint64_t fHardware = 0;
     fxpDataTypeProp fFirst = {};
@@ -71,7 +73,7 @@ public:
 
     void insert(TypePairKey const& aKey, Value const& aValue)
     {
-        if (!(aKey == aKey)) return; // a NaN in a scaling: nobody would find it again
+        if (!aKey.equalsItself()) return; // nobody would find it again
         const std::lock_guard lock(fMutex);
         if (fHardware != aKey.fHardware) {
             drop();

@@ -31,12 +31,13 @@ std::pair<std::int64_t, std::int64_t> getInputStoredIntegerRange(fxpDataTypeProp
 {
     const auto [inLow, inHigh] = storedIntegerRange(aInType);
     const auto [outLow, outHigh] = storedIntegerRange(aOutType);
-    const auto [numerator, denominator] = *aNetSlope.SlopeAdjustRationalApproximation();
+    const auto fraction = *aNetSlope.SlopeAdjustRationalApproximation();
     const auto product = [&](std::int64_t aStored) {
         return ScaledStoredInteger(aStored, aNetSlope, FXP_ROUND_SIMPLEST);
     };
     const auto preimage = [&](std::int64_t aStored) {
-        return ScaledStoredInteger(aStored, denominator, numerator, -aNetSlope.FixedExponent(), FXP_ROUND_SIMPLEST);
+        return ScaledStoredInteger(aStored, fraction.second, fraction.first, -aNetSlope.FixedExponent(),
+                                   FXP_ROUND_SIMPLEST);
     };
     const ScaledStoredInteger low = preimage(outLow), high = preimage(outHigh);
     const bool productsFit = !product(inLow).roundedExceedsInt64() && !product(inHigh).roundedExceedsInt64();

@@ -21,7 +21,7 @@ template <class Int> static int countOverflows(Int const& aQuarters, Int const& 
     const int magnitudeBits = storedLength(aType) - isSigned(aType);
     const Int magnitude = (isNegative ? Int(-aQuarters) : aQuarters) >> 2, above = magnitude >> magnitudeBits;
     int count = 0;
-    const Integer ones = above;
+    Integer const& ones = above;
     for (std::int64_t index = 0; 64 * index < ones.length(); ++index)
         count += std::popcount(std::uint64_t(ones.magnitudeWord(index)));
     // The sign bit of an exact quotient is where it belongs.

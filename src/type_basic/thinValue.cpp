@@ -62,7 +62,8 @@ void fhpReformatFat2Thin(void* aThin, fxpScalarOversized const* aFat, fxpDataTyp
 
 double fhpConvertFat2RwvDbl(fxpScalarOversized const* aFat, fxpDataTypeProp const* aType)
 {
-    if (isScaledDouble(*aType)) return aFat->FltPt * totalSlope(*aType) + aType->bias;
+    if (isScaledDouble(*aType)) // also 0 times an infinite slope is 0
+        return aFat->FltPt == 0.0 ? aType->bias : aFat->FltPt * totalSlope(*aType) + aType->bias;
     if (!holdsStoredInteger(*aType)) return aFat->FltPt;
 
     // Two chunks add up with one rounding, like the conversion of a 64-bit integer, unless they are subnormal.

@@ -4,6 +4,7 @@
 #include "platform/half.h"
 #include "type_basic/fxpScalarOversized.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <type_traits>

@@ -15,11 +15,13 @@ tssvDiagnosticImpl* fhpFsoConvertFat2FatRad(fxpBlockProperties* aBlock, fxpScala
 tssvDiagnosticImpl* storeQuotient(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpDataTypeProp const& aOutType,
                                   mpr::Quotient const& aQuotient, fxpModeOverflow aOverflow)
 {
+    const Uint128 bits = Uint128(aQuotient.value.lowBits128());
+    storeBits(aOut, aOutType, aQuotient.eventComesFirst ? 0 : bits);
     const bool isOneReport = aQuotient.event == mpr::Event::divisionByZero || aOverflow != FXP_OVERFLOW_WRAP;
     for (int reports = isOneReport ? std::min(aQuotient.overflows, 1) : aQuotient.overflows; reports > 0; --reports) {
         tssvDiagnosticImpl* const diagnostic = reportEvent(aBlock, aQuotient.event);
         if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
     }
-    storeBits(aOut, aOutType, Uint128(aQuotient.value.lowBits128()));
+    storeBits(aOut, aOutType, bits);
     return nullptr;
 }

@@ -65,6 +65,7 @@ template <class Calc> Calc fatToRealWorld(fxpScalarOversized const& aFat, fxpDat
 {
     const Calc stored = fatStoredTo<Calc>(aFat, aType);
     if (!holdsStoredInteger(aType) && !isScaledDouble(aType)) return stored;
+    if (asDouble(stored) == 0.0) return toCalc<Calc>(aType.bias); // also when the format holds the slope as infinite
     return toCalc<Calc>(totalSlope(aType)) * stored + toCalc<Calc>(aType.bias);
 }
 
@@ -84,13 +85,13 @@ template double fatToRealWorld(fxpScalarOversized const&, fxpDataTypeProp const&
 template float fatToRealWorld(fxpScalarOversized const&, fxpDataTypeProp const&);
 template half_t fatToRealWorld(fxpScalarOversized const&, fxpDataTypeProp const&);
 
-tssvDiagnosticImpl* fhpConvertRwvDbl2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
-                                         fxpDataTypeProp const* aType, double aValue, int aRounding, int aOverflow)
+tssvDiagnosticImpl* fhpQuantizeRwvDbl2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                          fxpDataTypeProp const* aType, double aValue, int aRounding, int aOverflow)
 {
     return storeRealWorldValue(aBlock, *aOut, *aType, aValue, aRounding, aOverflow);
 }
-tssvDiagnosticImpl* fhpConvertRwvSgl2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
-                                         fxpDataTypeProp const* aType, float aValue, int aRounding, int aOverflow)
+tssvDiagnosticImpl* fhpQuantizeRwvSgl2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                          fxpDataTypeProp const* aType, float aValue, int aRounding, int aOverflow)
 {
     return storeRealWorldValue(aBlock, *aOut, *aType, aValue, aRounding, aOverflow);
 }
@@ -99,6 +100,17 @@ tssvDiagnosticImpl* fhpQuantizeRwvHalf2Fat(fxpBlockProperties* aBlock, fxpScalar
                                            int aOverflow)
 {
     return storeRealWorldValue(aBlock, *aOut, *aType, aValue, aRounding, aOverflow);
+}
+
+tssvDiagnosticImpl* fhpConvertRwvDbl2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                         fxpDataTypeProp const* aType, double aValue, int aRounding, int aOverflow)
+{
+    return fhpQuantizeRwvDbl2Fat(aBlock, aOut, aType, aValue, aRounding, aOverflow);
+}
+tssvDiagnosticImpl* fhpConvertRwvSgl2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                         fxpDataTypeProp const* aType, float aValue, int aRounding, int aOverflow)
+{
+    return fhpQuantizeRwvSgl2Fat(aBlock, aOut, aType, aValue, aRounding, aOverflow);
 }
 
 tssvDiagnosticImpl* fhpQuantizeRwvDbl2FatBestPrecision(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,

@@ -12,17 +12,26 @@
 /// Real-world values into fat and thin ones, and back. Whatever isn't a number becomes 0 in a fixed-point type and true
 /// in a boolean. The simplest rounding is towards zero here.
 
-KTVARNEX_API tssvDiagnosticImpl* fhpConvertRwvDbl2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
-                                                      fxpDataTypeProp const* aType, double aValue, int aRounding,
-                                                      int aOverflow);
+KTVARNEX_API tssvDiagnosticImpl* fhpQuantizeRwvDbl2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                                       fxpDataTypeProp const* aType, double aValue, int aRounding,
+                                                       int aOverflow);
 /// Slope adjustment and bias are taken out in single precision.
-KTVARNEX_API tssvDiagnosticImpl* fhpConvertRwvSgl2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
-                                                      fxpDataTypeProp const* aType, float aValue, int aRounding,
-                                                      int aOverflow);
+KTVARNEX_API tssvDiagnosticImpl* fhpQuantizeRwvSgl2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                                       fxpDataTypeProp const* aType, float aValue, int aRounding,
+                                                       int aOverflow);
 /// The same in half precision.
 KTVARNEX_API tssvDiagnosticImpl* fhpQuantizeRwvHalf2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
                                                         fxpDataTypeProp const* aType, half_t const& aValue,
                                                         int aRounding, int aOverflow);
+
+// The names under which most callers know the first two.
+
+KTVARNEX_API tssvDiagnosticImpl* fhpConvertRwvDbl2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                                      fxpDataTypeProp const* aType, double aValue, int aRounding,
+                                                      int aOverflow);
+KTVARNEX_API tssvDiagnosticImpl* fhpConvertRwvSgl2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                                      fxpDataTypeProp const* aType, float aValue, int aRounding,
+                                                      int aOverflow);
 
 /// Keeps so many bits of the magnitude, and writes the signed type, one bit longer, that goes with them.
 KTVARNEX_API tssvDiagnosticImpl* fhpQuantizeRwvDbl2FatBestPrecision(fxpBlockProperties* aBlock,
