@@ -9,14 +9,24 @@
 #include "type_basic/thinValue.h"
 #include "util/exactMath.h"
 
+#include <cmath>
+#include <cstring>
+
 template <class Calc>
 void storeCalcValue(VarnexClientInterface& aClient, void* aOut, fxpDataTypeProp const& aType, fxpModeRounding aRounding,
                     fxpModeOverflow aOverflow, Calc aValue)
 {
-    const auto [value, event, unused] = quantizeToFat(aType, aValue, aRounding, aOverflow);
-    fhpReformatFat2Thin(aOut, &value, &aType);
-    raiseEvent(aClient, event);
-    if (isScaledDouble(aType) && VARNEX::exceedsWord(value.FltPt, aType)) aClient.handleScaledDoublePotentialOverflow();
+    if (isScaledDouble(aType)) {
+        double stored = asDouble(aValue);
+        if (std::isfinite(stored))
+            stored = fxpScalbn(-aType.fixedExponent, (stored - aType.bias) / aType.slopeAdjustmentFactor);
+        std::memcpy(aOut, &stored, sizeof stored);
+        if (VARNEX::exceedsWord(stored, aType)) aClient.handleScaledDoublePotentialOverflow();
+        return;
+    }
+    const QuantizedFat quantized = quantizeToFat(aType, aValue, aRounding, aOverflow);
+    fhpReformatFat2Thin(aOut, &quantized.value, &aType);
+    raiseEvent(aClient, quantized.event);
 }
 template void storeCalcValue(VarnexClientInterface&, void*, fxpDataTypeProp const&, fxpModeRounding, fxpModeOverflow,
                              double);

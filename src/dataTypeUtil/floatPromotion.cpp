@@ -6,10 +6,10 @@
 #include "platform/half.h"
 #include "type_basic/dataType.h"
 #include "type_basic/dataTypeFunctions.h"
-#include <cmath>
-#include <limits>
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 namespace DatatypeRules {
 
@@ -103,21 +103,16 @@ fxpDataTypeProp getMixedFloatMulDivOperationType(VarnexClientInterface const* aC
 /// Whether single precision would change the result of a cast.
 static bool typeExceedsSingle(fxpDataTypeProp const& aType, CastScaling const& aScaling)
 {
-    constexpr int kSingleExponentBits = 8;
-    const int bits = aType.wordLength - isSigned(aType);
-    const int exponentBits = int(aType.exponentBits);
+    const int bits = aType.wordLength - isSigned(aType), exponentBits = int(aType.exponentBits);
     if (std::isinf(float(aScaling.netSlope)) || aScaling.netSlope < double(std::numeric_limits<float>::min()) ||
-        isScaledDouble(aType) || isDoubleMode(aType) || (isFixedPoint(aType) && bits > 127))
+        (isFixedPoint(aType) && bits > 127))
         return true;
     if (aType.mode == FXP_MODE_HALF &&
-        (exponentBits > kSingleExponentBits ||
-         (exponentBits == kSingleExponentBits && (aType.wordLength < 8 || aType.wordLength > 32))))
+        (exponentBits > 8 || (exponentBits == 8 && (aType.wordLength < 8 || aType.wordLength > 32))))
         return true;
     if (aScaling.netBias == 0.0) return false;
     return aScaling.netSlopeAdjustment != 1.0 || double(float(aScaling.netBias)) != aScaling.netBias ||
-           (isFixedPoint(aType) && bits > 24) ||
-           (aType.mode == FXP_MODE_HALF &&
-            (aType.wordLength - exponentBits > 24 || exponentBits > kSingleExponentBits));
+           (isFixedPoint(aType) && bits > 24) || (aType.mode == FXP_MODE_HALF && aType.wordLength - exponentBits > 24);
 }
 
 /// Whether half precision is good enough for one side of a cast.
@@ -126,7 +121,7 @@ static bool halfServes(fxpDataTypeProp const& aType, CastScaling const& aScaling
     using namespace half_scalar;
     const half_t slope = impl::convertDoubleToHalf(aScaling.netSlope);
     if (!isfinite(slope) || isSingleMode(aType) || (isFixedPoint(aType) && typeExceedsHalf(aType))) return false;
-    if (aScaling.netSlope <= 0x1p-14) {
+    if (aScaling.netSlope <= 0x1p-14) { // subnormal: fewer bits are left
         const double rounded = impl::convertHalfToDouble(slope);
         if (std::fabs(rounded - aScaling.netSlope) > std::exp2(std::ceil(std::log2(rounded)) - 11)) return false;
     }
@@ -139,25 +134,19 @@ static bool halfServes(fxpDataTypeProp const& aType, CastScaling const& aScaling
            !(aType.mode == FXP_MODE_HALF && (aType.wordLength - exponentBits >= kExactBits || exponentBits >= 6));
 }
 
-static FloatPromotion mixedCastPromotionOf(VarnexClientInterface const* aClient, fxpDataTypeProp const& aType,
-                                           CastScaling const& aScaling)
+FloatPriority mixedCastPriority(fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType,
+                                CastScaling const& aScaling)
 {
-    if (isScaledDouble(aType) || isDoubleMode(aType)) return operationPromotionOf(aClient, aType);
-    const bool isFloating = isSingleMode(aType) || aType.mode == FXP_MODE_HALF;
-    const FloatPriority priority = halfServes(aType, aScaling) ? FloatPriority::Half
-                                   : !aScaling.strictSingle && typeExceedsSingle(aType, aScaling)
-                                       ? FloatPriority::Double
-                                       : FloatPriority::Single;
-    return {priority, isFloating ? FXP_DTRULE_FLOATPT_YES : FXP_DTRULE_FLOATPT_NO};
-}
-
-FloatPriority mixedCastPriority(VarnexClientInterface const* aClient, fxpDataTypeProp const& aInType,
-                                fxpDataTypeProp const& aOutType, CastScaling const& aScaling)
-{
-    const FloatPromotion in = mixedCastPromotionOf(aClient, aInType, aScaling);
-    const FloatPromotion out = mixedCastPromotionOf(aClient, aOutType, aScaling);
-    if (in.isFloating() || in.priority != FloatPriority::Half) return withoutLooseHalf(aClient, in.priority);
-    return combineForOperation(aClient, in, out).priority;
+    const auto priorityOf = [&](fxpDataTypeProp const& aType) {
+        if (halfServes(aType, aScaling)) return FloatPriority::Half;
+        return !aScaling.strictSingle && typeExceedsSingle(aType, aScaling) ? FloatPriority::Double
+                                                                            : FloatPriority::Single;
+    };
+    // The output only has a say when the input is an integer that a half holds.
+    FloatPriority priority = priorityOf(aInType);
+    if ((isFixedPoint(aInType) || isBoolean(aInType)) && priority == FloatPriority::Half)
+        priority = priorityOf(aOutType);
+    return withoutLooseHalf(nullptr, priority);
 }
 
 } // namespace DatatypeRules

@@ -51,7 +51,7 @@ KTVARNEX_API fxpDataTypeProp getMixedFloatMulDivOperationType(VarnexClientInterf
                                                               fxpDataTypeProp const& aSecond,
                                                               fxpDataTypeProp const& aThird);
 
-/// The net scaling of a cast between a floating and a fixed-point type.
+/// The net scaling of a cast between a single or half and any other type but a double.
 struct CastScaling {
     double netSlope;
     double netSlopeAdjustment;
@@ -60,7 +60,7 @@ struct CastScaling {
 };
 
 /// The precision in which such a cast is exact enough.
-KTVARNEX_API FloatPriority mixedCastPriority(VarnexClientInterface const* aClient, fxpDataTypeProp const& aInType,
-                                             fxpDataTypeProp const& aOutType, CastScaling const& aScaling);
+KTVARNEX_API FloatPriority mixedCastPriority(fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType,
+                                             CastScaling const& aScaling);
 
 } // namespace DatatypeRules

@@ -1,8 +1,8 @@
 #include "fx1/fxp_util/CastMixFloatFixptRealization.h"
 
-#include "client/clients.h"
 #include "dataTypeUtil/castIntermediateType.h"
 #include "dataTypeUtil/floatPromotion.h"
+#include "dataTypeUtil/typeOperations.h"
 #include "fx1/fxp_util/calcType.h"
 
 void fxpCastGetNetNominalDatatypes(fxpDataTypeProp* aNetInType, fxpDataTypeProp* aNetOutType,
@@ -20,24 +20,24 @@ void fxpCastGetNetNominalDatatypes(fxpDataTypeProp* aNetInType, fxpDataTypeProp*
     aNetInType->bias = bias;
 }
 
+static bool isWide(fxpDataTypeProp const& aType) { return isScaledDouble(aType) || isDoubleMode(aType); }
+
 /// A net slope beyond the input's format would be infinite there, but its inverse isn't.
 static bool exceedsFormat(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType, bool aStrictSingle)
 {
     const int exponent = aInType.fixedExponent - aOutType.fixedExponent;
-    const auto isWide = [](fxpDataTypeProp const& aType) { return isScaledDouble(aType) || isDoubleMode(aType); };
     if (isWide(aInType) || isWide(aOutType)) return exponent >= 1024;
-    if (isHalf(aInType) && getNullClient().getSupportStrictHalf()) return exponent >= 16;
-    return (isSingleMode(aInType) || isHalf(aInType)) && exponent >= (aStrictSingle ? 127 : 1024);
+    if (isHalf(aInType) && clientSupportsStrictHalf(nullptr)) return exponent >= 16;
+    return isFloating(aInType) && exponent >= (aStrictSingle ? 127 : 1024);
 }
 
 static fxpDataTypeProp calculationType(CastMixFloatFixptRealization const& aCast)
 {
     fxpDataTypeProp const &out = *aCast.pFxpDtpY(), &in = *aCast.pFxpDtpU();
-    const auto isWide = [](fxpDataTypeProp const& aType) { return isScaledDouble(aType) || isDoubleMode(aType); };
     if (isWide(out) || isWide(in)) return kDoubleType;
     if (aCast.useStrictSingle() && (isSingleMode(out) || isSingleMode(in))) return kSingleType;
     return DatatypeRules::floatingType(
-        DatatypeRules::mixedCastPriority(&getNullClient(), in, out,
+        DatatypeRules::mixedCastPriority(in, out,
                                          {aCast.ApproachNetSlope(), aCast.ApproachNetSlopeAdjustment(),
                                           aCast.ApproachNetBias(), aCast.useStrictSingle()}));
 }
@@ -64,10 +64,11 @@ CastMixFloatFixptRealization::CastMixFloatFixptRealization(fxpDataTypeProp const
 
 template <class Calc> Calc applyCastRealization(Calc aStored, CastMixFloatFixptRealization const& aCast)
 {
-    // Zero stays zero, even times an infinite slope.
     const Calc slope = toCalc<Calc>(aCast.ApproachNetSlope()), bias = toCalc<Calc>(aCast.ApproachNetBias());
-    if (asDouble(aStored) == 0.0 && asDouble(bias) == 0.0) return aStored;
-    return aCast.UseDivApproach() ? (aStored + bias) / slope : aStored * slope + bias;
+    const bool isZero = aStored == Calc{}; // it stays zero, even times an infinite slope
+    if (isZero && bias == Calc{}) return aStored;
+    if (aCast.UseDivApproach()) return (aStored + bias) / slope;
+    return isZero ? bias : aStored * slope + bias;
 }
 template double applyCastRealization(double, CastMixFloatFixptRealization const&);
 template float applyCastRealization(float, CastMixFloatFixptRealization const&);
