@@ -5,6 +5,8 @@
 #include "type_basic/fxpArrayProp.h"
 #include "type_basic/thinValue.h"
 
+#include <cstdint>
+#include <cstring>
 #include <initializer_list>
 
 /// What all operations on arrays have in common. They check their arguments, decide once what is to be done, and then
@@ -23,9 +25,9 @@ struct ArrayCheck {
 tssvDiagnosticImpl* reportFailedChecks(fxpBlockProperties* aBlock, std::initializer_list<ArrayCheck> aChecks);
 
 /// Whether an input of several elements doesn't match the output.
-inline bool differsInSize(fxpArrayProp_tag const& aIn, fxpArrayProp_tag const& aOut)
+inline bool differsInSize(fxpArrayProp_tag const& aIn, std::uint64_t aOutCount)
 {
-    return aIn.numElements >= 2 && aIn.numElements != aOut.numElements;
+    return aIn.numElements >= 2 && aIn.numElements != aOutCount;
 }
 
 /// Where an element lies; its imaginary part follows it.
@@ -66,7 +68,7 @@ public:
         : fBlock(logsValues(aBlock) ? aBlock : nullptr), fArray(aArray), fElement(static_cast<char*>(aData))
     {
     }
-    void log(fxpScalarOversized& aValue) const
+    void log(fxpScalarOversized aValue) const
     {
         if (fBlock != nullptr) fxpLogUpdateMinMax(fBlock, &aValue, fArray.loggingDataType);
     }

@@ -11,14 +11,13 @@ tssvDiagnosticImpl* fxp_FAT_GetExpandedValueFromBlkInput(fxpBlockProperties* aBl
                                                          unsigned long aOutputCount,
                                                          fxpOperationChoices const* aChoices)
 {
-    const std::uint64_t count = aArray->numElements;
     tssvDiagnosticImpl* diagnostic = reportFailedChecks(
         aBlock, {{aArray->isComplex != 0, "fxpMinRefine_inputandoutputarenotallowedbecomplex"},
-                 {count >= 2 && count != aOutputCount, "fxpMinRefine_nonscalarinputbethesamesizeasoutput"}});
+                 {differsInSize(*aArray, aOutputCount), "fxpMinRefine_nonscalarinputbethesamesizeasoutput"}});
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
 
     fxpScalarOversized value = {};
-    if (count != 0)
+    if (const std::uint64_t count = aArray->numElements; count != 0)
         fhpReformatThin2Fat(&value, aArray->dataType,
                             elementAddress(aData, *aArray, std::min<std::uint64_t>(aIndex, count - 1)));
     diagnostic = fhpFsoConvertFat2Fat(aBlock, &value, aType, value, aArray->dataType, int(aChoices->rounding),

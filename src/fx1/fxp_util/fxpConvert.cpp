@@ -12,7 +12,7 @@ tssvDiagnosticImpl* fxpConvert(fxpBlockProperties* aBlock, void* aOut, fxpArrayP
     const int rounding = int(aChoices->rounding), overflow = int(aChoices->overflow);
     tssvDiagnosticImpl* diagnostic = reportFailedChecks(
         aBlock, {{isInComplex && !isOutComplex, "fxpConvert_outputbecomplexifinputcomplex"},
-                 {differsInSize(*aInArray, *aOutArray), "fxpConvert_nonscalarinputbethesamesizeasoutput"}});
+                 {differsInSize(*aInArray, aOutArray->numElements), "fxpConvert_nonscalarinputbethesamesizeasoutput"}});
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
 
     ElementWriter writer(aBlock, aOut, *aOutArray);
@@ -53,20 +53,21 @@ tssvDiagnosticImpl* fxpConvert(fxpBlockProperties* aBlock, void* aOut, fxpArrayP
 tssvDiagnosticImpl* fxpConvert_Thin2Bool(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                          void const* aIn, fxpArrayProp_tag const* aInArray)
 {
-    tssvDiagnosticImpl* const diagnostic = reportFailedChecks(
-        aBlock, {{aInArray->isComplex != 0 || aOutArray->isComplex != 0,
-                  "fxpConvert_thin2bool_inputandoutputbenoncomplexifinputconvertedBooleanoutput"},
-                 {differsInSize(*aInArray, *aOutArray), "fxpConvert_thin2bool_nonscalarinputbethesamesizeasoutput"}});
+    tssvDiagnosticImpl* const diagnostic =
+        reportFailedChecks(aBlock, {{aInArray->isComplex != 0 || aOutArray->isComplex != 0,
+                                     "fxpConvert_thin2bool_inputandoutputbenoncomplexifinputconvertedBooleanoutput"},
+                                    {differsInSize(*aInArray, aOutArray->numElements),
+                                     "fxpConvert_thin2bool_nonscalarinputbethesamesizeasoutput"}});
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
 
     ElementReader reader(aIn, *aInArray);
     ElementWriter writer(aBlock, aOut, *aOutArray);
+    const fxpScalarOversized no = quantizeTruth(0, *aOutArray->dataType), yes = quantizeTruth(1, *aOutArray->dataType);
     for (std::uint64_t index = 0; index < aOutArray->numElements; ++index) {
         reader.next();
-        const bool isTrue = reader.element() == nullptr || !fxp_FAT_IsZero(&reader.real, aInArray->dataType);
-        fxpScalarOversized value = quantizeTruth(isTrue, *aOutArray->dataType);
-        writer.write(value);
-        writer.log(value);
+        const bool isFalse = reader.element() != nullptr && fxp_FAT_IsZero(&reader.real, aInArray->dataType);
+        writer.log(isFalse ? no : yes);
+        writer.write(isFalse ? no : yes);
     }
     return nullptr;
 }
