@@ -68,8 +68,7 @@ void castStoredViaNetSlope(VarnexClientInterface& aClient, Integer& aOut, fxpDat
         const ExactValue denominator = {Int128(slope->denominator), kUint8Type};
         fxpDataTypeProp outInteger = outPoint;
         outInteger.fixedExponent = 0;
-        const bool floors = hardwareOf(aClient).getHWIntDivRndMode() == HW_ROUND_FLOOR;
-        storeQuotient(aClient, aOut, mpr::divide(product, denominator, outInteger, aRounding, aOverflow, floors));
+        storeQuotient(aClient, aOut, mpr::divide(product, denominator, outInteger, slope->rounding, aOverflow, false));
     } else {
         const VARNEX::NetSlopeAdjustQuantizer quantizer(aClient, aInType, aOutType, aRounding);
         const Integer constant = quantizeConstant(aClient, quantizer.Value(), quantizer.Type(), outPoint,

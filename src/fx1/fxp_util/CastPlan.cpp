@@ -15,7 +15,9 @@
 #include "type_basic/thinValue.h"
 #include "util/shortestText.h"
 
+#include <algorithm>
 #include <cmath>
+#include <limits>
 
 using mpr::ExactValue;
 
@@ -27,112 +29,132 @@ static fxpDataTypeProp withoutScaling(fxpDataTypeProp aType, int aFixedExponent)
     return aType;
 }
 
-NetScalingStep::Constant NetScalingStep::makeConstant(fxpBlockProperties* aBlock, double aIdeal, double aValue,
-                                                      fxpDataTypeProp const& aType, FxpDiagnosticType aWhat)
+/// The value in units of 2^aExponent. So far above them nothing fits any more, however far it is.
+static Integer roundNearby(ExactValue aValue, int aExponent, fxpModeRounding aRounding)
 {
+    constexpr std::int64_t kFar = 5000;
+    aValue.type.fixedExponent = int(std::min<std::int64_t>(aValue.type.fixedExponent, aExponent + kFar));
+    return mpr::roundTo(aValue, aExponent, aRounding);
+}
+
+NetScalingStep::Constant NetScalingStep::examine(fxpBlockProperties* aBlock, double aValue,
+                                                 fxpDataTypeProp const& aType, double aIdeal)
+{
+    if (!hearsOfNetScaling(aBlock)) return {};
     fxpScalarOversized quantized, ideal = {};
     fhpConvertRwvDbl2Fat(nullptr, &quantized, &aType, aValue, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
     ideal.FltPt = aIdeal;
-    const FxpConversionLoss loss =
-        hearsOfNetScaling(aBlock) ? fhpFsoDiagnoseConvertedDataWithOriginal(&quantized, &aType, &ideal, &kDoubleType)
-                                  : FXP_LOSS_NONE;
-    return {Integer::ofStored(loadStored(quantized, aType), isSigned(aType)),
-            aType,
-            fhpConvertFat2RwvDbl(&quantized, &aType),
-            aIdeal,
-            loss,
-            aWhat};
+    return {fhpFsoDiagnoseConvertedDataWithOriginal(&quantized, &aType, &ideal, &kDoubleType),
+            fhpConvertFat2RwvDbl(&quantized, &aType), aIdeal};
 }
 
 NetScalingStep::NetScalingStep(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType,
                                fxpDataTypeProp const& aInType, int aRounding, int aOverflow)
     : fInType(withoutScaling(aInType, aInType.fixedExponent)),
-      fOutType(withoutScaling(aOutType, aOutType.fixedExponent)), fRounding(fxpModeRounding(aRounding)),
-      fOverflow(fxpModeOverflow(aOverflow))
+      fOutType(withoutScaling(aOutType, aOutType.fixedExponent)), fRounding(castRounding(aRounding)),
+      fOverflow(fxpModeOverflow(aOverflow)), fProductType(fInType)
 {
-    VarnexClientInterface& client = clientOrNull(aBlock);
-    if (aInType.slopeAdjustmentFactor != aOutType.slopeAdjustmentFactor) {
-        const double ratio = aInType.slopeAdjustmentFactor / aOutType.slopeAdjustmentFactor;
-        if (const auto fraction = findRationalNetSlope(client, aOutType, aInType, fRounding)) {
-            fNumerator = Integer(Int128(fraction->numerator));
-            fDenominator = Integer(Int128(fraction->denominator));
-            fFraction = double(fraction->numerator) / double(fraction->denominator);
-            fIdealSlope = std::ldexp(ratio, aInType.fixedExponent - aOutType.fixedExponent);
-            fFractionLoss = std::fabs(1.0 - fFraction / fIdealSlope) > 0x1p-52 ? FXP_LOSS_PRECISION : FXP_LOSS_NONE;
-            fDivisionFloors = hardwareOf(client).getHWIntDivRndMode() == HW_ROUND_FLOOR;
-        } else {
-            const VARNEX::NetSlopeAdjustQuantizer quantizer(client, aInType, aOutType, fRounding);
-            fSlope = makeConstant(aBlock, ratio, quantizer.Value(), quantizer.Type(), FXP_NET_SLOPE);
-        }
-    }
-    if (aInType.bias == aOutType.bias) {
-        if (!fSlope) return;
-        fProductType = mpr::getFullPrecisionProductType(fInType, fSlope->type);
-        fIsShortProduct = fProductType.wordLength < 128;
-        return;
-    }
-
-    const double bias = (aInType.bias - aOutType.bias) / aOutType.slopeAdjustmentFactor;
-    fBiasIsSubtracted = bias < 0.0 && !isSigned(aOutType);
-    const double magnitude = fBiasIsSubtracted ? -bias : bias;
-    fBias = makeConstant(aBlock, magnitude, magnitude, fOutType, FXP_NET_BIAS);
-    // What is added isn't cut to the output's word: the sum may lie within it.
-    if (std::isfinite(bias))
-        fBias->stored = mpr::roundTo(mpr::exactFloat(bias), fOutType.fixedExponent, FXP_ROUND_NEAR);
+    if (aInType.slopeAdjustmentFactor != aOutType.slopeAdjustmentFactor) setSlope(aBlock, aOutType, aInType);
+    if (aInType.bias != aOutType.bias) setBias(aBlock, (aInType.bias - aOutType.bias) / aOutType.slopeAdjustmentFactor);
+    const bool isShift = sameType(fProductType, fInType);
+    fIsSimple = !fDenominator && !fBias && fSlopeConstant.loss == FXP_LOSS_NONE &&
+                (isShift || fProductType.wordLength < FXP_MAX_BITS);
 }
 
-/// The fraction stands for the whole net slope, powers of two included.
-mpr::Quotient NetScalingStep::divided(Integer const& aStored, fxpDataTypeProp const& aOutType) const
+void NetScalingStep::setSlope(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType,
+                              fxpDataTypeProp const& aInType)
 {
-    const ExactValue product = {aStored * *fNumerator, kUint8Type}, denominator = {fDenominator, kUint8Type};
-    return mpr::divide(product, denominator, aOutType, fRounding, fOverflow, fDivisionFloors);
+    VarnexClientInterface& client = clientOrNull(aBlock);
+    const double ratio = aInType.slopeAdjustmentFactor / aOutType.slopeAdjustmentFactor;
+    if (const auto fraction = findRationalNetSlope(client, aOutType, aInType, fRounding)) {
+        fFactor = Int128(fraction->numerator);
+        fDenominator = Int128(fraction->denominator);
+        fRounding = fraction->rounding;
+        const double ideal = std::ldexp(ratio, aInType.fixedExponent - aOutType.fixedExponent);
+        const double quantized = double(fraction->numerator) / double(fraction->denominator);
+        const bool misses = std::fabs(1.0 - quantized / ideal) > 0x1p-52;
+        fSlopeConstant = {misses ? FXP_LOSS_PRECISION : FXP_LOSS_NONE, quantized, ideal};
+        return;
+    }
+    const VARNEX::NetSlopeAdjustQuantizer quantizer(client, aInType, aOutType, fRounding);
+    fxpDataTypeProp const& type = quantizer.Type();
+    fFactor = Integer::ofStored(mpr::castDouble(quantizer.Value(), type, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE).value,
+                                isSigned(type));
+    fProductType = mpr::getFullPrecisionProductType(fInType, type);
+    fSlopeConstant = examine(aBlock, quantizer.Value(), type, ratio);
+}
+
+void NetScalingStep::setBias(fxpBlockProperties* aBlock, double aBias)
+{
+    // An unsigned target subtracts the magnitude, which is what gets rounded.
+    const bool isSubtracted = aBias < 0.0 && !isSigned(fOutType);
+    const double magnitude = isSubtracted ? -aBias : aBias;
+    fBiasConstant = examine(aBlock, magnitude, fOutType, magnitude);
+
+    // What is added isn't cut to the output's word: the sum may lie within it.
+    constexpr double kMost = std::numeric_limits<double>::max();
+    const ExactValue exact = mpr::exactFloat(std::isnan(aBias) ? 0.0 : std::clamp(magnitude, -kMost, kMost));
+    const Integer rounded = roundNearby(exact, fOutType.fixedExponent, FXP_ROUND_NEAR);
+    fBias = isSubtracted ? -rounded : rounded;
+}
+
+/// The fraction stands for the whole net slope, powers of two included: integers are divided.
+mpr::Quotient NetScalingStep::divide(Integer const& aProduct, fxpDataTypeProp const& aType) const
+{
+    const fxpDataTypeProp type = withoutScaling(aType, 0);
+    return mpr::divide({aProduct, type}, {*fDenominator, type}, type, fRounding, fOverflow, false);
+}
+
+/// A product of more than 128 bits that wraps is cut to these first: the client may hear of it twice.
+tssvDiagnosticImpl* NetScalingStep::storeLongProduct(fxpBlockProperties* aBlock, fxpScalarOversized& aOut,
+                                                     Integer const& aProduct) const
+{
+    ExactValue product = {aProduct, fProductType};
+    if (fOverflow == FXP_OVERFLOW_WRAP && fProductType.wordLength > FXP_MAX_BITS) {
+        const int exponent = std::max(fProductType.fixedExponent, fOutType.fixedExponent);
+        const fxpDataTypeProp type = makeFixedPoint(aProduct < 0, FXP_MAX_BITS, exponent);
+        const auto [cut, event] = mpr::cast(product, type, fRounding, fOverflow);
+        tssvDiagnosticImpl* const diagnostic = reportEvent(aBlock, event);
+        if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+        product = {cut, type};
+    }
+    const auto [value, event] = mpr::cast(product, fOutType, fRounding, fOverflow);
+    storeBits(aOut, fOutType, Uint128(value.lowBits128()));
+    return reportEvent(aBlock, event);
 }
 
 tssvDiagnosticImpl* NetScalingStep::apply(fxpBlockProperties* aBlock, fxpScalarOversized& aOut,
                                           fxpScalarOversized const& aIn) const
 {
     const Int128 stored = loadStored(aIn, fInType);
-    const auto finish = [&](Int128 aValue, mpr::Event aEvent) {
-        storeBits(aOut, fOutType, Uint128(aValue));
-        return reportEvent(aBlock, aEvent);
-    };
-    if (!fSlope && !fNumerator && !fBias) {
-        const auto [value, event] = mpr::cast(stored, fInType, fOutType, castRounding(int(fRounding)), fOverflow);
-        return finish(value, event);
+    if (!fIsSimple) return applyLong(aBlock, aOut, stored);
+    const auto [value, event] = mpr::cast(stored * fFactor.lowBits128(), fProductType, fOutType, fRounding, fOverflow);
+    storeBits(aOut, fOutType, Uint128(value));
+    return reportEvent(aBlock, event);
+}
+
+tssvDiagnosticImpl* NetScalingStep::applyLong(fxpBlockProperties* aBlock, fxpScalarOversized& aOut,
+                                              Int128 aStored) const
+{
+    for (Constant const* const constant : {&fSlopeConstant, &fBiasConstant}) {
+        if (constant->loss == FXP_LOSS_NONE) continue;
+        tssvDiagnosticImpl* const diagnostic =
+            reportNetScaling(aBlock, constant->loss, constant->quantized, constant->ideal,
+                             constant == &fBiasConstant ? FXP_NET_BIAS : FXP_NET_SLOPE);
+        if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
     }
 
-    tssvDiagnosticImpl* diagnostic = nullptr;
-    if (fSlope) diagnostic = fSlope->report(aBlock);
-    if (fNumerator) diagnostic = reportNetScaling(aBlock, fFractionLoss, fFraction, fIdealSlope, FXP_NET_SLOPE);
-    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
-
-    if (fIsShortProduct) {
-        // The product and its type fit machine integers.
-        const auto [value, event] = mpr::cast(stored * fSlope->stored.lowBits128(), fProductType, fOutType,
-                                              castRounding(int(fRounding)), fOverflow);
-        return finish(value, event);
-    }
-
-    const Integer number = Integer::ofStored(stored, isSigned(fInType));
-    const fxpModeRounding rounding = castRounding(int(fRounding));
-    ExactValue value = {number, fInType};
-    if (fSlope) value = multiply({fSlope->stored, fSlope->type}, value);
-    if (!fBias) {
-        if (!fNumerator) {
-            const auto [fitted, event] = mpr::cast(value, fOutType, rounding, fOverflow);
-            return finish(fitted.lowBits128(), event);
-        }
-        return storeQuotient(aBlock, aOut, fOutType, divided(number, withoutScaling(fOutType, 0)), fOverflow);
-    }
+    const Integer product = Integer::ofStored(aStored, isSigned(fInType)) * fFactor;
+    if (!fBias)
+        return fDenominator ? storeQuotient(aBlock, aOut, fOutType, divide(product, fOutType), fOverflow)
+                            : storeLongProduct(aBlock, aOut, product);
 
     // Slope and bias are rounded each for itself, and only their sum has to fit.
-    diagnostic = fBias->report(aBlock);
-    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
-    const Integer scaled = fNumerator
-                               ? divided(number, makeFixedPoint(true, int((number * *fNumerator).length()) + 2)).value
-                               : mpr::roundTo(value, fOutType.fixedExponent, rounding);
-    const auto [fitted, event] = mpr::fit(scaled + fBias->stored, fOutType, fOverflow);
-    return finish(fitted.lowBits128(), event);
+    const Integer scaled = fDenominator ? divide(product, makeFixedPoint(true, int(product.length()) + 2)).value
+                                        : roundNearby({product, fProductType}, fOutType.fixedExponent, fRounding);
+    const auto [value, event] = mpr::fit(scaled + *fBias, fOutType, fOverflow);
+    storeBits(aOut, fOutType, Uint128(value.lowBits128()));
+    return reportEvent(aBlock, event);
 }
 
 tssvDiagnosticImpl* CastPlan::prepare(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType,
@@ -149,6 +171,11 @@ tssvDiagnosticImpl* CastPlan::prepare(fxpBlockProperties* aBlock, fxpDataTypePro
         fRoad = Road::floating;
         const bool multiplies = fBlock != nullptr && fBlock->getFxpClientProp()->getUseFloatMulNetSlope();
         fFloating.emplace(aOutType, aInType, multiplies, isStrictSingleMathOn());
+        const bool isLost =
+            fFloating->ApproachNetSlope() == 0.0 && (isScaledDouble(aOutType) || isScaledDouble(aInType));
+        if (isLost && fBlock != nullptr)
+            fLostSlope = fhpDoubleToShortestText(fFloating->ApproachNetSlopeAdjustment()) + "*2^" +
+                         fhpDoubleToShortestText(fFloating->ApproachNetFixedExponent());
     } else if (isBoolean(aOutType)) {
         fRoad = Road::toBoolean;
     } else {
@@ -158,9 +185,9 @@ tssvDiagnosticImpl* CastPlan::prepare(fxpBlockProperties* aBlock, fxpDataTypePro
         const fxpOperationChoices choices = {fxpModeRounding(aRounding), fxpModeOverflow(aOverflow), 2};
         tssvDiagnosticImpl* const diagnostic =
             fxpSelectCastIntermediateDataType(fBlock, &between, &first, &last, &aOutType, &aInType, &choices);
-        if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
-        const bool isDirect = sameType(between, aInType);
-        if (!isDirect) fFirst.emplace(fBlock, between, aInType, int(first.rounding), int(first.overflow));
+        if (diagnostic != nullptr) return diagnostic;
+        if (!sameType(between, aInType))
+            fFirst.emplace(fBlock, between, aInType, int(first.rounding), int(first.overflow));
         fLast.emplace(fBlock, aOutType, between, int(last.rounding), int(last.overflow));
     }
     return nullptr;
@@ -172,14 +199,10 @@ tssvDiagnosticImpl* CastPlan::applyFloating(fxpScalarOversized& aOut, fxpScalarO
     const Calc value = applyCastRealization(fatStoredTo<Calc>(aIn, fInType), *fFloating);
     tssvDiagnosticImpl* const diagnostic =
         storeRealWorldValue(fBlock, aOut, *fFloating->pFxpDtpYNet(), value, fRounding, fOverflow);
-    const bool hasUnderflow =
-        fFloating->ApproachNetSlope() == 0.0 && (isScaledDouble(fOutType) || isScaledDouble(fInType));
-    if (diagnostic != nullptr || !hasUnderflow || fBlock == nullptr || holdsError(fBlock)) return diagnostic;
+    if (diagnostic != nullptr || fLostSlope.empty() || holdsError(fBlock)) return diagnostic;
 
     VarnexClientInterface& client = *fBlock->getFxpClientProp();
-    const std::string slope = fhpDoubleToShortestText(fFloating->ApproachNetSlopeAdjustment()) + "*2^" +
-                              fhpDoubleToShortestText(fFloating->ApproachNetFixedExponent());
-    return client.reportDiagnosticEvent(FxpNetScalingDiagnosticUnderflowNoQuantError(client, slope));
+    return client.reportDiagnosticEvent(FxpNetScalingDiagnosticUnderflowNoQuantError(client, fLostSlope));
 }
 
 tssvDiagnosticImpl* CastPlan::apply(fxpScalarOversized& aOut, fxpScalarOversized const& aIn) const
@@ -192,6 +215,7 @@ tssvDiagnosticImpl* CastPlan::apply(fxpScalarOversized& aOut, fxpScalarOversized
         return fFloating->CalcUseSingle() ? applyFloating<float>(aOut, aIn) : applyFloating<half_t>(aOut, aIn);
     case Road::fixedPoint: break;
     }
+    if (holdsError(fBlock)) return nullptr;
     if (!fFirst) return fLast->apply(fBlock, aOut, aIn);
     fxpScalarOversized between;
     tssvDiagnosticImpl* const diagnostic = fFirst->apply(fBlock, between, aIn);
@@ -204,7 +228,7 @@ tssvDiagnosticImpl* fhpFsoConvertFat2Fat(fxpBlockProperties* aBlock, fxpScalarOv
 {
     CastPlan plan;
     tssvDiagnosticImpl* const diagnostic = plan.prepare(aBlock, *aOutType, *aInType, aRounding, aOverflow);
-    return diagnostic != nullptr || holdsError(aBlock) ? diagnostic : plan.apply(*aOut, aIn);
+    return diagnostic != nullptr ? diagnostic : plan.apply(*aOut, aIn);
 }
 
 tssvDiagnosticImpl* fhpFsoConvertFat2FatNetScaling(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,

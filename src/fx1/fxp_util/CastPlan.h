@@ -8,6 +8,7 @@
 #include "type_basic/modes.h"
 
 #include <optional>
+#include <string>
 
 /// One step of a cast between fixed-point types: the stored integer times the net slope, plus the net bias, fitted into
 /// the output type. All that depends on the types alone is found once.
@@ -19,45 +20,37 @@ public:
                               fxpScalarOversized const& aIn) const;
 
 private:
-    /// A slope or bias as the target holds it. The client hears for each element if it isn't the ideal one.
+    /// How a slope or bias differs from the ideal one as the target holds it. The client hears of it at each element.
     struct Constant {
-        Integer stored;
-        fxpDataTypeProp type;
-        double quantized;
-        double ideal;
-        FxpConversionLoss loss;
-        FxpDiagnosticType what;
-
-        tssvDiagnosticImpl* report(fxpBlockProperties* aBlock) const
-        {
-            return loss == FXP_LOSS_NONE ? nullptr : reportNetScaling(aBlock, loss, quantized, ideal, what);
-        }
+        FxpConversionLoss loss = FXP_LOSS_NONE;
+        double quantized = 0.0, ideal = 0.0;
     };
-    static Constant makeConstant(fxpBlockProperties* aBlock, double aIdeal, double aValue, fxpDataTypeProp const& aType,
-                                 FxpDiagnosticType aWhat);
-    mpr::Quotient divided(Integer const& aStored, fxpDataTypeProp const& aOutType) const;
+    static Constant examine(fxpBlockProperties* aBlock, double aValue, fxpDataTypeProp const& aType, double aIdeal);
+
+    void setSlope(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType);
+    void setBias(fxpBlockProperties* aBlock, double aBias);
+    mpr::Quotient divide(Integer const& aProduct, fxpDataTypeProp const& aType) const;
+    tssvDiagnosticImpl* applyLong(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, Int128 aStored) const;
+    tssvDiagnosticImpl* storeLongProduct(fxpBlockProperties* aBlock, fxpScalarOversized& aOut,
+                                         Integer const& aProduct) const;
 
     fxpDataTypeProp fInType; ///< both without slope adjustment and bias
     fxpDataTypeProp fOutType;
     fxpModeRounding fRounding;
     fxpModeOverflow fOverflow;
-    std::optional<Constant> fSlope;
-    fxpDataTypeProp fProductType = {}; ///< of input and slope
-    bool fIsShortProduct = false;
-    std::optional<Integer> fNumerator; ///< with the denominator: the whole net slope as a fraction
-    Integer fDenominator;
-    FxpConversionLoss fFractionLoss = FXP_LOSS_NONE;
-    double fFraction = 0.0, fIdealSlope = 0.0;
-    bool fDivisionFloors = false;
-    std::optional<Constant> fBias;
-    bool fBiasIsSubtracted = false;
+    Integer fFactor = 1;                 ///< the net slope up to a power of two
+    std::optional<Integer> fDenominator; ///< makes the factor a fraction: the whole net slope
+    std::optional<Integer> fBias;        ///< in units of the output
+    fxpDataTypeProp fProductType;        ///< of input and factor
+    bool fIsSimple;                      ///< one product that a machine integer holds, and nothing to tell
+    Constant fSlopeConstant, fBiasConstant;
 };
 
 /// How values of one type become values of another, decided once for as many as there are. The types and the block's
 /// client must not change meanwhile.
 class CastPlan {
 public:
-    /// Not null when the choice of types met an error; the plan can't be used then.
+    /// Comes first, and once. Not null when the choice of types met an error; the plan can't be used then.
     tssvDiagnosticImpl* prepare(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType,
                                 fxpDataTypeProp const& aInType, int aRounding, int aOverflow);
 
@@ -79,6 +72,7 @@ private:
     int fOverflow = 0;
     Road fRoad = Road::copy;
     std::optional<CastMixFloatFixptRealization> fFloating;
+    std::string fLostSlope; ///< the text of a net slope that is 0 as a double, if the client is to hear of it
     std::optional<NetScalingStep> fFirst; ///< only when there are two
     std::optional<NetScalingStep> fLast;
 };

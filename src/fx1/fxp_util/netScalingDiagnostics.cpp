@@ -59,6 +59,18 @@ bool isExactByValue(Typed const& aConverted, Typed const& aOriginal)
     }
     if (originalFloats) return representsExactly(aOriginal, aConverted);
     if (convertedFloats) return representsExactly(aConverted, aOriginal);
+
+    // Scalings that differ are compared as doubles, as long as these tell everything.
+    const double converted = aConverted.realWorld(), original = aOriginal.realWorld();
+    fxpScalarOversized convertedFat = {}, originalFat = {};
+    convertedFat.FltPt = converted;
+    originalFat.FltPt = original;
+    const bool sharesSlope = aConverted.type.slopeAdjustmentFactor == aOriginal.type.slopeAdjustmentFactor &&
+                             aConverted.type.bias == aOriginal.type.bias;
+    if (!sharesSlope && representsExactly({originalFat, kDoubleType}, aOriginal) &&
+        representsExactly({convertedFat, kDoubleType}, aConverted))
+        return converted == original;
+
     const auto exact = [](Typed const& aValue) {
         return mpr::scale(Integer::ofStored(loadStored(aValue.value, aValue.type), isSigned(aValue.type)), aValue.type);
     };
