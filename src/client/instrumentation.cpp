@@ -11,7 +11,9 @@
 #include <tbb/parallel_for.h>
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+#include <cstring>
 #include <mutex>
 #include <thread>
 
@@ -86,14 +88,19 @@ void merge(fxpLogStruct_tag& aLog, fxpLogStruct_tag const& aOther)
     aLog.divisionsByZero += aOther.divisionsByZero;
 }
 
-/// Hands a batch to the data manager if that collects this client's values.
+/// Whether the data manager collects this client's values.
+bool belongsToDataManager(fxpLogStruct_tag const& aLog)
+{
+    return TSFEAT_DataManagerInstrumentation->value() != 0 && aLog.dataManagerId != fxpLogStruct_tag::kNotRegistered &&
+           DataManager::getInstance().hasClientProperties();
+}
+
+/// Hands a batch over, if it does.
 bool logAtDataManager(fxpLogStruct_tag const& aLog, double const* aValues, std::size_t aCount)
 {
-    DataManager& manager = DataManager::getInstance();
-    if (TSFEAT_DataManagerInstrumentation->value() == 0 || aLog.dataManagerId == fxpLogStruct_tag::kNotRegistered ||
-        !manager.hasClientProperties())
-        return false;
+    if (!belongsToDataManager(aLog)) return false;
 
+    DataManager& manager = DataManager::getInstance();
     const int loggingId = manager.getLoggingIDGivenKey(aLog.dataManagerId);
     if (loggingId < 0) return true;
     constexpr std::size_t kMost = 2147483647;
@@ -101,6 +108,46 @@ bool logAtDataManager(fxpLogStruct_tag const& aLog, double const* aValues, std::
         manager.observerLog(loggingId, aValues + done, int(std::min(aCount - done, kMost)));
     manager.setLoggingEntry(static_cast<unsigned long>(loggingId));
     return true;
+}
+
+/// Many stored integers of up to 16 bits, scaled by a power of two. As a single each is exact, and sign and exponent of
+/// that name its bin.
+template <class Word>
+void logShortIntegers(fxpLogStruct_tag& aLog, fxpDataTypeProp const& aType, char const* aValues, std::size_t aCount)
+{
+    using Wide = std::conditional_t<std::is_signed_v<Word>, std::int32_t, std::uint32_t>;
+    const int spare = 32 - aType.wordLength, exponent = aType.fixedExponent;
+    const auto read = [&](std::size_t aIndex) {
+        Word word;
+        std::memcpy(&word, aValues + aIndex * sizeof word, sizeof word);
+        return std::int32_t(Wide(std::uint32_t(word) << spare) >> spare);
+    };
+    std::int32_t minimum = read(0), maximum = minimum, bits = 0;
+    for (std::size_t index = 0; index < aCount; ++index) {
+        minimum = std::min(minimum, read(index));
+        maximum = std::max(maximum, read(index));
+        bits |= read(index);
+    }
+    aLog.minimum = std::min(aLog.minimum, std::ldexp(minimum, exponent));
+    aLog.maximum = std::max(aLog.maximum, std::ldexp(maximum, exponent));
+    const std::int32_t fraction = exponent >= 0 ? 0 : exponent < -30 ? -1 : (1 << -exponent) - 1;
+    logIntegrality(aLog, &aType, (bits & fraction) == 0 ? 0.0 : 0.5);
+
+    // Neighbours often share a bin: with a single table each count would wait for the one before.
+    constexpr int kTables = 4, kBins = 512;
+    std::uint32_t counts[kTables][kBins] = {};
+    for (std::size_t index = 0; index < aCount; ++index)
+        ++counts[index % kTables][std::bit_cast<std::uint32_t>(float(read(index))) >> 23];
+    for (int bin = 0; bin < kBins; ++bin) {
+        const std::uint32_t count = counts[0][bin] + counts[1][bin] + counts[2][bin] + counts[3][bin];
+        if (count == 0) continue;
+        if (bin == 0) {
+            addCapped(aLog.zeros, count);
+            continue;
+        }
+        FxpHistogramBin& magnitude = binOf(aLog, bin % 256 - 127 + exponent);
+        addCapped(bin < 256 ? magnitude.positive : magnitude.other, count);
+    }
 }
 
 void registerAtDataManager(fxpClientProp& aClient)
@@ -182,15 +229,34 @@ void fxpLogUpdateMinMaxSc(fxpBlockProperties* aBlock, char const* aValue, fxpDat
     fxpLogUpdateMinMax(aBlock, aType, &value, 1);
 }
 
+void logThinValues(fxpBlockProperties* aBlock, char const* aValues, fxpDataTypeProp const& aType, std::size_t aCount)
+{
+    constexpr std::size_t kMany = 1000, kMost = std::size_t{1} << 30;
+    if (aCount > kMost) {
+        logThinValues(aBlock, aValues, aType, kMost);
+        return logThinValues(aBlock, aValues + kMost * fxpDataTypeProp_GetSize(&aType), aType, aCount - kMost);
+    }
+    if (!logsValues(aBlock)) return;
+    fxpLogStruct_tag& log = *clientOf(aBlock)->getFxpLogs();
+    const bool isShort = isFixedPoint(aType) && isBinaryPoint(aType) && aType.wordLength <= 16;
+    if (isShort && aCount >= kMany && std::abs(aType.fixedExponent) < 1000 && !belongsToDataManager(log)) {
+        if (aType.wordLength <= 8)
+            return isSigned(aType) ? logShortIntegers<std::int8_t>(log, aType, aValues, aCount)
+                                   : logShortIntegers<std::uint8_t>(log, aType, aValues, aCount);
+        return isSigned(aType) ? logShortIntegers<std::int16_t>(log, aType, aValues, aCount)
+                               : logShortIntegers<std::uint16_t>(log, aType, aValues, aCount);
+    }
+    std::vector<double> values(aCount);
+    for (double& value : values) {
+        value = fxpScGetRealWorldValue(aBlock, aValues, &aType);
+        aValues += fxpDataTypeProp_GetSize(&aType);
+    }
+    fxpLogUpdateMinMax(aBlock, &aType, values.data(), values.size());
+}
+
 void fxpLogUpdateMinMaxVec(fxpBlockProperties* aBlock, char const* aValues, fxpDataTypeProp const* aType, int aCount)
 {
-    if (!logsValues(aBlock)) return;
-    std::vector<double> values(std::max(aCount, 0));
-    for (double& value : values) {
-        value = fxpScGetRealWorldValue(aBlock, aValues, aType);
-        aValues += fxpDataTypeProp_GetSize(aType);
-    }
-    fxpLogUpdateMinMax(aBlock, aType, values.data(), values.size());
+    if (aCount > 0) logThinValues(aBlock, aValues, *aType, std::size_t(aCount));
 }
 
 void fxpLogIsAlwaysInteger(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType, double aValue)

@@ -34,17 +34,17 @@ template <class Run> double nanosecondsPerElement(Run const& aRun)
     return std::chrono::duration<double, std::nano>(Clock::now() - start).count() / kCount;
 }
 
-template <class In, class Out, class Element>
-[[gnu::noinline]] void convertByHand(std::vector<In> const& aIn, std::vector<Out>& aOut, Out aMin, Out aMax,
-                                     Element aElement)
+template <int kBits, class In, class Out, class Element>
+[[gnu::noinline]] void convertByHand(In const* __restrict aIn, Out* __restrict aOut, Element aElement)
 {
     using Wide = decltype(aElement(In{}));
+    constexpr Wide kMax = Wide((Int128{1} << (kBits - 1)) - 1), kMin = -kMax - 1;
     for (int index = 0; index < kCount; ++index)
-        aOut[index] = Out(std::clamp<Wide>(aElement(aIn[index]), Wide(aMin), Wide(aMax)));
+        aOut[index] = Out(std::min(std::max(aElement(aIn[index]), kMin), kMax));
 }
 
 /// Random inputs of up to `aLargest`, which lies well inside the output's range.
-template <class In, class Out, class Element>
+template <int kBits, class In, class Out, class Element>
 void measure(benchmark::State& aState, fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType, In aLargest,
              Element aElement)
 {
@@ -54,13 +54,13 @@ void measure(benchmark::State& aState, fxpDataTypeProp const& aInType, fxpDataTy
     std::vector<In> in(kCount);
     for (In& value : in) value = In(aLargest * In(std::int64_t(random() % 2001) - 1000) / In(1000));
     std::vector<Out> out(kCount), expected(kCount);
-    const Out max = Out((Uint128{1} << (aOutType.wordLength - 1)) - 1), min = Out(-max - 1);
 
     double ours = 1e9, hand = 1e9;
     for (auto _ : aState) {
         ours = std::min(ours, nanosecondsPerElement(
                                   [&] { fxpConvert(nullptr, out.data(), &outArray, in.data(), &inArray, &choices); }));
-        hand = std::min(hand, nanosecondsPerElement([&] { convertByHand(in, expected, min, max, aElement); }));
+        hand =
+            std::min(hand, nanosecondsPerElement([&] { convertByHand<kBits>(in.data(), expected.data(), aElement); }));
     }
     if (out != expected) aState.SkipWithError("the results differ");
     aState.counters["ns"] = ours;
@@ -80,28 +80,28 @@ fxpDataTypeProp scaled(fxpDataTypeProp aType, int aExponent, double aSlope = 1.0
 
 void int16ToInt8(benchmark::State& aState)
 {
-    measure<std::int16_t, std::int8_t>(aState, kInt16, scaled(kInt8, 6), 8000,
-                                       [](std::int16_t x) { return (x + 32) >> 6; });
+    measure<8, std::int16_t, std::int8_t>(aState, kInt16, scaled(kInt8, 6), 8000,
+                                          [](std::int16_t x) { return (x + 32) >> 6; });
 }
 void int32ToInt16(benchmark::State& aState)
 {
-    measure<std::int32_t, std::int16_t>(aState, kInt32, scaled(kInt16, 8), 2'000'000,
-                                        [](std::int32_t x) { return ((x >> 7) + 1) >> 1; });
+    measure<16, std::int32_t, std::int16_t>(aState, kInt32, scaled(kInt16, 8), 2'000'000,
+                                            [](std::int32_t x) { return ((x >> 7) + 1) >> 1; });
 }
 void doubleToInt16(benchmark::State& aState)
 {
-    measure<double, std::int16_t>(aState, kDoubleType, scaled(kInt16, -10), 31.7,
-                                  [](double x) { return std::floor(x * 1024 + 0.5); });
+    measure<16, double, std::int16_t>(aState, kDoubleType, scaled(kInt16, -10), 31.7,
+                                      [](double x) { return std::floor(x * 1024 + 0.5); });
 }
 void slopeToInt16(benchmark::State& aState)
 {
-    measure<std::int16_t, std::int16_t>(aState, scaled(kInt16, 0, 1.5), kInt16, 20000,
-                                        [](std::int16_t x) { return (x * 3 + 1) >> 1; });
+    measure<16, std::int16_t, std::int16_t>(aState, scaled(kInt16, 0, 1.5), kInt16, 20000,
+                                            [](std::int16_t x) { return (x * 3 + 1) >> 1; });
 }
 void bits100To80(benchmark::State& aState)
 {
-    measure<Int128, Int128>(aState, makeFixedPoint(true, 100), makeFixedPoint(true, 80, 18), Int128{1} << 80,
-                            [](Int128 x) { return (x + (1 << 17)) >> 18; });
+    measure<80, Int128, Int128>(aState, makeFixedPoint(true, 100), makeFixedPoint(true, 80, 18), Int128{1} << 80,
+                                [](Int128 x) { return (x + (1 << 17)) >> 18; });
 }
 
 BENCHMARK(int16ToInt8);

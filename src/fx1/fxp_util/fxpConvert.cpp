@@ -1,9 +1,63 @@
 #include "fx1/fxp_util/fxpConvert.h"
 
 #include "fx1/fxp_util/CastPlan.h"
+#include "fx1/fxp_util/PlainRuns.h"
 #include "fx1/fxp_util/arrayFrame.h"
 #include "fx1/fxp_util/fatTests.h"
 #include "fx1/fxp_util/realWorldValues.h"
+
+#include <algorithm>
+#include <cstring>
+
+/// Whether the elements lie as loops over whole blocks need them: side by side, and no output on a later input.
+static bool suitsRuns(PlainRuns const& aRuns, void const* aOut, fxpArrayProp_tag const& aOutArray, void const* aIn,
+                      fxpArrayProp_tag const& aInArray)
+{
+    if (!aRuns || aInArray.isDiscontiguous != 0 || (aInArray.isComplex != 0) != (aOutArray.isComplex != 0) ||
+        aInArray.numElements != aOutArray.numElements || aInArray.elementSize != aRuns.inSize() ||
+        aOutArray.elementSize != aRuns.outSize() ||
+        fxpDataTypeProp_GetSize(aOutArray.loggingDataType) != aRuns.outSize())
+        return false;
+    const std::uint64_t count = aInArray.numElements * (aInArray.isComplex != 0 ? 2 : 1);
+    const auto in = reinterpret_cast<std::uintptr_t>(aIn), out = reinterpret_cast<std::uintptr_t>(aOut);
+    return in + count * aRuns.inSize() <= out || out + count * aRuns.outSize() <= in ||
+           (in == out && aRuns.outSize() <= aRuns.inSize());
+}
+
+/// The same as element by element, only faster: clients hear of an element when all before it are written and logged.
+static tssvDiagnosticImpl* convertRuns(fxpBlockProperties* aBlock, CastPlan const& aPlan, PlainRuns const& aRuns,
+                                       char* aOut, char const* aIn, std::uint64_t aCount,
+                                       fxpDataTypeProp const& aLoggingType)
+{
+    const std::size_t inSize = aRuns.inSize(), outSize = aRuns.outSize();
+    const bool logs = logsValues(aBlock);
+    std::uint64_t logged = 0;
+    const auto logUpTo = [&](std::uint64_t aEnd) {
+        if (logs && aEnd > logged) logThinValues(aBlock, aOut + logged * outSize, aLoggingType, aEnd - logged);
+        logged = aEnd;
+    };
+    alignas(16) char copy[16 * PlainRuns::kBlock]; // of a block that lies where its output goes
+    tssvDiagnosticImpl* diagnostic = nullptr;
+    std::uint64_t start = 0;
+    for (; start < aCount && !holdsError(aBlock); start += PlainRuns::kBlock) {
+        const std::size_t count = std::min<std::uint64_t>(aCount - start, PlainRuns::kBlock);
+        char const* in = aIn + start * inSize;
+        char* const out = aOut + start * outSize;
+        if (aIn == aOut) in = static_cast<char const*>(std::memcpy(copy, in, count * inSize));
+        const bool goesOn = aRuns.convert(in, out, count, [&](std::size_t aIndex) {
+            logUpTo(start + aIndex);
+            fxpScalarOversized value;
+            fhpReformatThin2Fat(&value, &aPlan.inType(), in + aIndex * inSize);
+            diagnostic = aPlan.apply(value, value);
+            if (diagnostic != nullptr || holdsError(aBlock)) return false;
+            fhpReformatFat2Thin(out + aIndex * outSize, &value, &aPlan.outType());
+            return true;
+        });
+        if (!goesOn) return diagnostic;
+    }
+    logUpTo(std::min(start, aCount));
+    return nullptr;
+}
 
 tssvDiagnosticImpl* fxpConvert(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                void const* aIn, fxpArrayProp_tag const* aInArray, fxpOperationChoices const* aChoices)
@@ -26,6 +80,14 @@ tssvDiagnosticImpl* fxpConvert(fxpBlockProperties* aBlock, void* aOut, fxpArrayP
     CastPlan plan;
     diagnostic = plan.prepare(aBlock, *aOutArray->dataType, *aInArray->dataType, rounding, overflow);
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+
+    constexpr std::uint64_t kWorthPlanning = 16;
+    if (aOutArray->numElements >= kWorthPlanning) {
+        const PlainRuns runs(plan);
+        if (suitsRuns(runs, aOut, *aOutArray, aIn, *aInArray))
+            return convertRuns(aBlock, plan, runs, static_cast<char*>(aOut), static_cast<char const*>(aIn),
+                               aOutArray->numElements * (isOutComplex ? 2 : 1), *aOutArray->loggingDataType);
+    }
 
     ElementReader reader(aIn, *aInArray);
     const auto convert = [&](fxpScalarOversized const& aValue, std::uint32_t aOffset) {
