@@ -53,7 +53,7 @@ void fhpReformatFat2Thin(void* aThin, fxpScalarOversized const* aFat, fxpDataTyp
     if (holdsStoredInteger(*aType)) {
         const Uint128 bits = loadBits(*aFat);
         const int length = aType->wordLength;
-        return writeContainer(aThin, length, isSigned(*aType) ? signExtend(bits, length) : bits);
+        return writeContainer(aThin, length, isSigned(*aType) && !isBoolean(*aType) ? signExtend(bits, length) : bits);
     }
     if (isSingleMode(*aType)) return write(aThin, float(aFat->FltPt));
     if (isHalf(*aType)) return write(aThin, half_scalar::impl::convertDoubleToHalf(aFat->FltPt));

@@ -1,5 +1,6 @@
 #include "client/typeLookup.h"
 
+#include "client/blockClient.h"
 #include "client/internalClients.h"
 #include "platform/diagnostic.h"
 #include "platform/typeTable.h"
@@ -7,7 +8,9 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <memory>
+#include <string>
 #include <vector>
 
 using namespace TSTypeSys;
@@ -63,4 +66,43 @@ TEST(TypeLookup, KnowsBuiltinRegisteredAndEnumeratedTypes)
         EXPECT_EQ(recorder.messages() == unsupported, row.numeric == 0);
         EXPECT_EQ(recorder.living(), 0);
     }
+    EXPECT_TRUE(sameType(*fxpGetDataTypePropertiesDefault(), makeFixedPoint(true, 16)));
+}
+
+TEST(TypeLookup, ReturnsADiagnosticInsteadOfReporting)
+{
+    DataTypeTable table;
+    auto type = std::make_unique<DataType>("Color", DataTypeKind::Enumeration);
+    type->fProperties = makeFixedPoint(true, 32);
+    const int color = table.registerDataType(std::move(type));
+    auto* const client = new BlockClient;
+    client->access.fTable = &table;
+    fxpBlockProperties block, withoutClient;
+    block.setFxpClientProp(client);
+
+    const std::string component = "TessarilBlock:Foundation";
+    const resource_core::BaseMsgID withBlock(component, "FXP_UnsupportedType", std::u16string(u"model/gain"));
+    const resource_core::BaseMsgID withoutBlock(component, "FXP_UnsupportedTypeWithoutBlock");
+    const auto check = [](auto aLookUp, auto* aWhere, int aId, int aWordLength,
+                          resource_core::BaseMsgID const& aMessage) {
+        SCOPED_TRACE(aId);
+        const fxpDataTypeProp untouched = makeFixedPoint(false, 0);
+        fxpDataTypeProp const* found = &untouched;
+        const std::unique_ptr<tssvDiagnosticImpl> diagnostic(aLookUp(aWhere, aId, &found));
+        EXPECT_EQ(found->wordLength, aWordLength);
+        ASSERT_EQ(diagnostic == nullptr, aWordLength != 0);
+        EXPECT_TRUE(diagnostic == nullptr || diagnostic->fMessage == aMessage);
+    };
+    const auto core = [](auto... aArguments) { return fxpGetDataTypeProperties_Builtin_Core(aArguments...); };
+    const auto orEnum = [](auto... aArguments) {
+        return fxpGetDataTypeProperties_Builtin_NumericOrEnum(aArguments...);
+    };
+    for (auto const& [id, numeric, numericOrEnum] : {std::array{2, 8, 8}, {color, 0, 32}, {-10, 0, 0}, {1000, 0, 0}}) {
+        check(core, &block, id, numeric, withBlock);
+        check(core, &table, id, numeric, withoutBlock);
+        check(orEnum, &block, id, numericOrEnum, withBlock);
+        check(orEnum, &table, id, numericOrEnum, withoutBlock);
+    }
+    check(core, &withoutClient, color, 0, withoutBlock);
+    EXPECT_EQ(client->errors + client->warnings, 0);
 }

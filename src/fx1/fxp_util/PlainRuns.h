@@ -15,6 +15,7 @@ public:
     /// How many elements are looked at together.
     static constexpr std::size_t kBlock = 1024;
 
+    PlainRuns() = default;
     /// False when there is no loop for the plan: then `CastPlan::apply` does it alone.
     explicit PlainRuns(CastPlan const& aPlan);
     explicit operator bool() const { return fConvert != nullptr; }
@@ -72,5 +73,5 @@ private:
     bool (*fAreAllPlain)(void const*, std::size_t, Map const&) = nullptr;
     std::size_t (*fCountPlain)(void const*, std::size_t, Map const&) = nullptr;
     void (*fConvert)(void const*, void*, std::size_t, Map const&) = nullptr;
-    std::size_t fInSize, fOutSize;
+    std::size_t fInSize = 0, fOutSize = 0;
 };

@@ -6,14 +6,12 @@
 #include "dataTypeUtil/typeOperations.h"
 #include "fx1/fxp_util/calcType.h"
 #include "fx1/fxp_util/fixedCast.h"
+#include "fx1/fxp_util/parallelConversion.h"
 #include "mpr/ExactValue.h"
 #include "platform/typeTable.h"
 #include "type_basic/dataTypeFunctions.h"
 #include "type_basic/thinValue.h"
 #include "util/exactMath.h"
-
-#include <tbb/blocked_range.h>
-#include <tbb/parallel_for.h>
 
 #include <cmath>
 #include <limits>
@@ -173,17 +171,15 @@ double fxpScGetStoredIntegerValue(fxpInterfaceHolder*, void const* aThin, fxpDat
 void fxpScGetRealWorldValueArray(void const* aThin, fxpDataTypeProp const* aType, std::uint64_t const& aCount,
                                  double* aOut)
 {
-    if (aCount == 0) return;
-    char const* const first = static_cast<char const*>(aThin);
+    // A cast into doubles gives the same while the slope is an ordinary double.
+    CastPlan plan;
+    plan.prepare(nullptr, kDoubleType, *aType, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+    const PlainRuns runs = std::isnormal(totalSlope(*aType)) ? PlainRuns(plan) : PlainRuns();
+    char const* const thin = static_cast<char const*>(aThin);
     const std::size_t size = fxpDataTypeProp_GetSize(aType);
-    tbb::task_group_context context;
-    tbb::parallel_for(
-        tbb::blocked_range<std::uint64_t>(0, aCount),
-        [=](tbb::blocked_range<std::uint64_t> const& aRange) {
-            for (std::uint64_t index = aRange.begin(); index != aRange.end(); ++index)
-                aOut[index] = fxpScGetRealWorldValue(nullptr, first + index * size, aType);
-        },
-        tbb::auto_partitioner(), context);
+    convertInParallel(runs, thin, reinterpret_cast<char*>(aOut), aCount, [=](std::size_t aIndex) {
+        aOut[aIndex] = fxpScGetRealWorldValue(nullptr, thin + aIndex * size, aType);
+    });
 }
 
 double fxpScQuantize(fxpInterfaceHolder*, double aValue, fxpDataTypeProp const* aType,

@@ -1,15 +1,14 @@
 #include "fx1/fxp_util/typeCallbacks.h"
 
 #include "client/typeLookup.h"
-#include "fx1/fxp_util/CastPlan.h"
 #include "fx1/fxp_util/fatTests.h"
+#include "fx1/fxp_util/parallelConversion.h"
 #include "fx1/fxp_util/realWorldValues.h"
 #include "platform/typeTable.h"
+#include "type_basic/builtinTypes.h"
 #include "type_basic/thinValue.h"
 
-#include <tbb/blocked_range.h>
-#include <tbb/parallel_for.h>
-
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 
@@ -17,22 +16,17 @@ using TSTypeSys::DataType;
 
 namespace {
 
-/// Where the modes stand in the options record.
-struct ConvertOptions {
-    char tag[8] = {};
-    char unused[24];
-    int rounding, overflow;
+struct Modes {
+    int rounding = FXP_ROUND_NEAR, overflow = FXP_OVERFLOW_SATURATE;
 };
-static_assert(offsetof(ConvertOptions, rounding) == 32 && offsetof(ConvertOptions, overflow) == 36);
 
-ConvertOptions readOptions(void const* aOptions)
+Modes readModes(void const* aOptions)
 {
-    ConvertOptions options;
+    constexpr std::size_t kModesOffset = 32;
+    Modes modes;
     if (aOptions != nullptr && std::memcmp(aOptions, "fixptv0", 8) == 0)
-        std::memcpy(&options, aOptions, sizeof options);
-    else
-        options.rounding = FXP_ROUND_NEAR, options.overflow = FXP_OVERFLOW_SATURATE;
-    return options;
+        std::memcpy(&modes, static_cast<char const*>(aOptions) + kModesOffset, sizeof modes);
+    return modes;
 }
 
 /// The elements of one type; the record is null for a type that only the table can convert.
@@ -55,40 +49,27 @@ template <class Byte> Elements<Byte> elementsOf(_tsDataTypeAccess_tag const& aAc
     return {aData, aAccess.fTable->getDataTypeAliasedThruTo(aId), fxpGetDataTypeProperties(aAccess.fTable, aId)};
 }
 
-/// From 128 elements on it pays to share the work.
-template <class Convert> void forEach(int aCount, Convert const& aConvert)
-{
-    const auto run = [&](tbb::blocked_range<int> const& aRange) {
-        for (int index = aRange.begin(); index != aRange.end(); ++index) aConvert(index);
-    };
-    constexpr int kParallelFrom = 128;
-    if (aCount >= kParallelFrom) {
-        tbb::task_group_context context;
-        tbb::parallel_for(tbb::blocked_range<int>(0, aCount), run, tbb::auto_partitioner(), context);
-    } else if (aCount > 0) {
-        run({0, aCount});
-    }
-}
-
 } // namespace
 
 int FixPt_DtConvertBetween(_tsDataTypeAccess_tag* aAccess, char const*, int aDestinationId, int aSourceId, int aCount,
                            void const* aSource, void const* aOptions, void* aDestination)
-{
+try {
     constexpr int kDoubleId = 0;
     const auto out = elementsOf(*aAccess, aDestinationId, static_cast<char*>(aDestination));
     const auto in = elementsOf(*aAccess, aSourceId, static_cast<char const*>(aSource));
     if (out.type == nullptr || in.type == nullptr || (out.record == nullptr && in.record == nullptr)) return 0;
-    const ConvertOptions options = readOptions(aOptions);
+    const auto [rounding, overflow] = readModes(aOptions);
 
     if (out.record != nullptr && in.record != nullptr) {
+        // Nothing stops a cast that has no block.
         CastPlan plan;
-        plan.prepare(nullptr, *out.record, *in.record, options.rounding, options.overflow);
-        forEach(aCount, [&](int aIndex) {
-            fxpScalarOversized value;
-            plan.apply(value, in.read(aIndex));
-            fhpReformatFat2Thin(out.at(aIndex), &value, out.record);
-        });
+        plan.prepare(nullptr, *out.record, *in.record, rounding, overflow);
+        convertInParallel(PlainRuns(plan), in.data, out.data, std::size_t(std::max(aCount, 0)),
+                          [&](std::size_t aIndex) {
+                              fxpScalarOversized value = in.read(int(aIndex));
+                              plan.apply(value, value);
+                              fhpReformatFat2Thin(out.at(int(aIndex)), &value, out.record);
+                          });
         return 1;
     }
     // The table converts one side, by way of a double.
@@ -97,7 +78,7 @@ int FixPt_DtConvertBetween(_tsDataTypeAccess_tag* aAccess, char const*, int aDes
         if (in.record == nullptr) {
             if (!aAccess->fTable->convertToUsingSrcId(aAccess, kDoubleId, aSourceId, in.at(index), &value)) return 0;
             fxpScalarOversized fat;
-            fhpConvertRwvDbl2Fat(nullptr, &fat, out.record, value, options.rounding, options.overflow);
+            fhpConvertRwvDbl2Fat(nullptr, &fat, out.record, value, rounding, overflow);
             fhpReformatFat2Thin(out.at(index), &fat, out.record);
         } else {
             value = fxpScGetRealWorldValue(nullptr, in.at(index), in.record);
@@ -106,6 +87,8 @@ int FixPt_DtConvertBetween(_tsDataTypeAccess_tag* aAccess, char const*, int aDes
         }
     }
     return 1;
+} catch (...) {
+    return 0; // the table has no other answer
 }
 
 int fxpDtGreaterThan(_tsDataTypeAccess_tag* aAccess, char const*, int aId, int aCount, void const* aFirst,
@@ -113,7 +96,7 @@ int fxpDtGreaterThan(_tsDataTypeAccess_tag* aAccess, char const*, int aId, int a
 {
     const auto first = elementsOf(*aAccess, aId, static_cast<char const*>(aFirst));
     const auto second = elementsOf(*aAccess, aId, static_cast<char const*>(aSecond));
-    if (first.type == nullptr || !first.type->getIsValidFixptType()) return 0;
+    if (!dtaDataTypeIdIsFixPt(aAccess, aId)) return 0;
     for (int index = 0; index < aCount; ++index) {
         const fxpScalarOversized left = first.read(index), right = second.read(index);
         aResults[index] = fxp_FAT_ValueCompareSameDT(&left, &right, first.record) == 1;
@@ -125,7 +108,7 @@ int fxpDtGreaterThanZero(_tsDataTypeAccess_tag* aAccess, char const*, int aId, i
                          std::uint8_t* aResults)
 {
     const auto values = elementsOf(*aAccess, aId, static_cast<char const*>(aValues));
-    if (values.type == nullptr || !values.type->getIsValidFixptType()) return 0;
+    if (!dtaDataTypeIdIsFixPt(aAccess, aId)) return 0;
     for (int index = 0; index < aCount; ++index) {
         const fxpScalarOversized value = values.read(index);
         aResults[index] = !fxp_FAT_IsNegative(&value, values.record) && !fxp_FAT_IsZero(&value, values.record) &&

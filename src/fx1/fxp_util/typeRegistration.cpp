@@ -55,11 +55,10 @@ static tssvDiagnosticImpl* checkType(fxpBlockProperties* aBlock, fxpDataTypeProp
     return nullptr;
 }
 
-/// No value has room for such a stored integer, whatever the client thinks of it.
+/// No value can hold such a stored integer, whatever the client thinks of it. All but floating types compute with one.
 static bool hasNoStorage(fxpDataTypeProp const& aType)
 {
-    return (holdsStoredInteger(aType) && aType.wordLength > FXP_MAX_BITS) ||
-           (isFixedPoint(aType) && aType.wordLength < 1);
+    return !isFloating(aType) && (aType.wordLength > FXP_MAX_BITS || storedLength(aType) < 1);
 }
 
 static std::unique_ptr<DataType> makeTableEntry(fxpClientProp const& aClient, std::string const& aName,
@@ -199,7 +198,7 @@ int fxpDataTypeToBuiltinId(fxpDataTypeProp const* aType)
 {
     if (isScaledDouble(*aType) || isDoubleMode(*aType)) return 0;
     if (isSingleMode(*aType)) return 1;
-    if (aType->mode == FXP_MODE_HALF || aType->mode > FXP_MODE_HALF || aType->wordLength > 32) return kNoDataType;
+    if (aType->mode > FXP_MODE_BOOLEAN || aType->wordLength > 32) return kNoDataType;
     return (aType->wordLength <= 8 ? 2 : aType->wordLength <= 16 ? 4 : 6) + !isSigned(*aType);
 }
 

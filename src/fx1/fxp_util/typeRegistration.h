@@ -12,7 +12,7 @@
 /// An id of 0, a double, is all that a client in simulation mode 1 needs.
 KTVARNEX_API tssvDiagnosticImpl* fxpDataTypeRegister(fxpBlockProperties* aBlock, int* aId,
                                                      fxpDataTypeProp const* aType);
-/// The same, with the id at -10 unless the table was reached.
+/// The same.
 KTVARNEX_API tssvDiagnosticImpl* fxpDataTypeRegisterWithCheck(fxpBlockProperties* aBlock, int* aId,
                                                               fxpDataTypeProp const* aType);
 KTVARNEX_API tssvDiagnosticImpl*
