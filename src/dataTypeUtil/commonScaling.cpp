@@ -1,0 +1,57 @@
+#include "dataTypeUtil/commonScaling.h"
+
+#include "mpr/Integer.h"
+#include "mpr/element.h"
+#include "type_basic/dataType.h"
+#include "type_basic/rat.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace VARNEX {
+
+static Integer greatestCommonDivisor(Integer aFirst, Integer aSecond)
+{
+    while (aSecond.sign() != 0) {
+        const Integer rest = aFirst % aSecond;
+        aFirst = aSecond;
+        aSecond = rest;
+    }
+    return aFirst;
+}
+
+OptionalNormalizedScaling getFxpBestPrecisionScaling(VarnexClientInterface const&,
+                                                     std::vector<fxpDataTypeProp> const& aTypes)
+{
+    for (fxpDataTypeProp const& type : aTypes)
+        if (!isFixedPoint(type) && !isBoolean(type) && !isScaledDouble(type)) return {};
+    if (aTypes.empty()) return {};
+    if (aTypes.size() == 1) return NormalizedScaling(aTypes[0].slopeAdjustmentFactor, aTypes[0].fixedExponent, 0.0);
+
+    struct Fraction {
+        Integer numerator, denominator;
+    };
+    std::vector<Fraction> fractions;
+    Integer divisor = 0, multiple = 1; // of all numerators, and of all denominators
+    for (fxpDataTypeProp const& type : aTypes) {
+        const auto fraction = rat(type.slopeAdjustmentFactor, kRatTolerance);
+        if (!fraction) return {};
+        Fraction const& added = fractions.emplace_back(Int128(fraction->numerator), Int128(fraction->denominator));
+        divisor = greatestCommonDivisor(divisor, added.numerator);
+        multiple = multiple / greatestCommonDivisor(multiple, added.denominator) * added.denominator;
+    }
+    const double slope = mpr::toDouble(divisor, 0) / mpr::toDouble(multiple, 0);
+    if (slope == 0.0 || !std::isfinite(slope)) return {};
+
+    // How often the common slope goes into a type's own: the twos of that number coarsen the common exponent.
+    std::int64_t exponent = std::numeric_limits<std::int64_t>::max();
+    for (std::size_t index = 0; index < aTypes.size(); ++index) {
+        auto const& [numerator, denominator] = fractions[index];
+        const Integer times = numerator / divisor * (multiple / denominator);
+        exponent = std::min(exponent, aTypes[index].fixedExponent + times.trailingZeros());
+    }
+    return NormalizedScaling(slope, int(exponent), 0.0);
+}
+
+} // namespace VARNEX

@@ -1,0 +1,89 @@
+#include "dataTypeUtil/deploymentSize.h"
+
+#include "dataTypeUtil/typeOperations.h"
+
+#include <algorithm>
+
+static bool hasWord(fxpDataTypeProp const& aType) { return isFixedPoint(aType) || isScaledDouble(aType); }
+
+static int containerOf(HWIntegerWordLengths& aModel, int aWordLength)
+{
+    return int(aModel.getContainerWordLength(unsigned(aWordLength), HW_CONTAINER_ANY));
+}
+
+tssvDiagnosticImpl* fxpPromoteToDeploymentSize(fxpBlockProperties const* aBlock, fxpDataTypeProp* aType,
+                                               bool aAtLeastInt)
+{
+    if (aBlock == nullptr || !hasWord(*aType)) return nullptr;
+    fxpProdHardware const& hardware = hardwareOf(clientOrNull(aBlock));
+    if (hardware.isHWDeviceTypeASIC()) return nullptr;
+    HWIntegerWordLengths& model = *hardware.getHWIntegerWordlengths();
+    aType->wordLength =
+        std::max(containerOf(model, aType->wordLength), aAtLeastInt ? int(model.getBitsPerNominalInteger()) : 0);
+    return nullptr;
+}
+
+tssvDiagnosticImpl* fxpPromoteToDeploymentInt(fxpBlockProperties* aBlock, fxpDataTypeProp* aType)
+{
+    return fxpPromoteToDeploymentSize(aBlock, aType, true);
+}
+
+tssvDiagnosticImpl* fxpPromoteToDeploymentIntOrBiggerWL(fxpBlockProperties* aBlock, fxpDataTypeProp* aType)
+{
+    fxpProdHardware const* const hardware = clientOrNull(aBlock).getProductionHardware();
+    if (hardware != nullptr && hardware->isHWDeviceTypeMicropcessor()) {
+        HWIntegerWordLengths const& model = *hardware->getHWIntegerWordlengths();
+        bool isInteger = false;
+        for (auto width = model.beginIntegerElementIterator(); !(width == model.endElementIterator()); ++width)
+            isInteger = isInteger || int(*width) == aType->wordLength;
+        const int before = aType->wordLength;
+        if (!isSigned(*aType) || !isInteger) fxpPromoteToDeploymentInt(aBlock, aType);
+        if (aType->wordLength != before) return nullptr;
+    }
+    fxpChangeFixptSigned2Unsigned(aType);
+    return nullptr;
+}
+
+tssvDiagnosticImpl* fxpPromoteDataTypeToHalfLongLimitMaxWL(fxpBlockProperties* aBlock, fxpDataTypeProp* aOutType,
+                                                           fxpDataTypeProp const* aInType)
+{
+    *aOutType = *aInType;
+    fxpChangeBooleanToUfix1(aOutType);
+    if (!hasWord(*aOutType)) return nullptr;
+
+    VarnexClientInterface const& client = clientOrNull(aBlock);
+    fxpProdHardware const& hardware = hardwareOf(client);
+    if (!hardware.isHWDeviceTypeMicropcessor()) {
+        aOutType->wordLength = std::max(aOutType->wordLength, 32);
+        return nullptr;
+    }
+    HWIntegerWordLengths& model = *hardware.getHWIntegerWordlengths();
+    const int half = int(model.getBitsPerLargestInteger() / 2);
+    aOutType->wordLength =
+        std::min(containerOf(model, std::max(aOutType->wordLength, half)), int(client.getMaxSupportedWordLength()));
+    return nullptr;
+}
+
+void fxpLimitDataTypeToMax_DropPrecision(fxpDataTypeProp* aType)
+{
+    const int excess = aType->wordLength - FXP_MAX_BITS;
+    if (excess <= 0) return;
+    fhp_DtChangeBooleanToUint8(aType);
+    aType->wordLength = FXP_MAX_BITS;
+    aType->fixedExponent += excess;
+}
+
+void fhp_DtChangeBooleanToUint8(fxpDataTypeProp* aType)
+{
+    if (isBoolean(*aType)) *aType = kUint8Type;
+}
+
+void fxpChangeFixptSigned2Unsigned(fxpDataTypeProp* aType)
+{
+    if (isFixedPoint(*aType) && isSigned(*aType)) aType->isSigned = 0;
+}
+
+void fxpChangeFixptMantbits(fxpDataTypeProp* aType, unsigned int aWordLength)
+{
+    if (!isDoubleMode(*aType) && !isSingleMode(*aType)) aType->wordLength = int(aWordLength);
+}

@@ -1,0 +1,156 @@
+#include "dataTypeUtil/operationTypes.h"
+
+#include "client/events.h"
+#include "client/reporting.h"
+#include "dataTypeUtil/rationalNetSlope.h"
+#include "dataTypeUtil/typeOperations.h"
+#include "type_basic/dataType.h"
+
+static VarnexClientInterface* clientBehind(fxpInterfaceHolder const* aHolder)
+{
+    return aHolder == nullptr ? nullptr : aHolder->getVarnexClientInterface();
+}
+
+tssvDiagnosticImpl* fxpDataTypePropMulRule(fxpBlockProperties* aBlock, fxpDataTypeProp* aOutType,
+                                           fxpDataTypeProp const* aFirst, fxpDataTypeProp const* aSecond,
+                                           fxpProdHardware aHardware, bool aWithBias)
+{
+    return DatatypeRules::fxpDataTypeRuleMul_ErrorOnExcessBits(clientBehind(aBlock), *aOutType, *aFirst, *aSecond,
+                                                               aHardware, aWithBias);
+}
+tssvDiagnosticImpl* fxpDataTypePropMulRule(fxpBlockProperties* aBlock, fxpDataTypeProp* aOutType,
+                                           fxpDataTypeProp const* aFirst, fxpDataTypeProp const* aSecond,
+                                           fxpProdHardware const* aHardware, fxpDtRuleExcessBitsMode aExcess,
+                                           bool aWithBias)
+{
+    return DatatypeRules::fxpDataTypeRuleMul_SpecifyActionOnExcessBits(clientBehind(aBlock), *aOutType, *aFirst,
+                                                                       *aSecond, *aHardware, aExcess, aWithBias);
+}
+
+tssvDiagnosticImpl* fxpDataTypeRuleDiv(fxpBlockProperties* aBlock, fxpDataTypeProp* aOutType,
+                                       fxpDataTypeProp const* aDividend, fxpDataTypeProp const* aDivisor,
+                                       fxpProdHardware const* aHardware, fxpDtRuleExcessBitsMode aExcess)
+{
+    return DatatypeRules::fxpDataTypeRuleDiv(clientBehind(aBlock), *aOutType, *aDividend, *aDivisor, aHardware,
+                                             aExcess);
+}
+
+tssvDiagnosticImpl* fxpDataTypeRuleRecip(fxpBlockProperties* aBlock, fxpDataTypeProp* aOutType,
+                                         fxpDataTypeProp const* aInType, fxpProdHardware const* aHardware,
+                                         fxpDtRuleExcessBitsMode aExcess)
+{
+    tssvDiagnosticImpl* const diagnostic =
+        DatatypeRules::fxpDataTypeRuleRecip(clientBehind(aBlock), *aOutType, *aInType);
+    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+    return fxpDataTypeRuleApplyDeployHW(aBlock, aOutType, aHardware, aExcess);
+}
+
+/// Writes the output type if it is floating, and tells whether it is.
+static bool isFloatingOutput(fxpBlockProperties* aBlock, fxpDataTypeProp& aOutType, fxpDataTypeProp const& aFirst,
+                             fxpDataTypeProp const& aSecond)
+{
+    fxpDtRuleFloatPtStatus status;
+    DatatypeRules::fxpDataTypeRuleFloatPriority(clientBehind(aBlock), aOutType, &aFirst, &aSecond, &status);
+    return status != FXP_DTRULE_FLOATPT_NO;
+}
+
+/// Half of it, rounded up.
+static int halfOf(int aValue) { return (aValue >> 1) + (aValue & 1); }
+
+/// A sign alone is no number.
+static void giveSignANumber(fxpDataTypeProp& aType)
+{
+    if (isSigned(aType) && aType.wordLength == 1) aType.wordLength = 2;
+}
+
+tssvDiagnosticImpl* fxpDataTypeRuleSqrt(fxpBlockProperties* aBlock, fxpDataTypeProp* aOutType,
+                                        fxpDataTypeProp const* aInType, fxpProdHardware const* aHardware,
+                                        fxpDtRuleExcessBitsMode aExcess)
+{
+    const fxpDataTypeProp in = *aInType;
+    if (isFloatingOutput(aBlock, *aOutType, in, in)) return nullptr;
+    const int length = halfOf(in.wordLength);
+    *aOutType = makeFixedPoint(isSigned(in), length, halfOf(in.wordLength + in.fixedExponent) - length);
+    tssvDiagnosticImpl* const diagnostic = fxpDataTypeRuleApplyDeployHW(aBlock, aOutType, aHardware, aExcess);
+    if (diagnostic == nullptr && !holdsError(aBlock)) giveSignANumber(*aOutType);
+    return diagnostic;
+}
+
+tssvDiagnosticImpl* fxpDataTypeRuleRcpSqrt(fxpBlockProperties* aBlock, fxpDataTypeProp* aOutType,
+                                           fxpDataTypeProp const* aInType, fxpProdHardware const* aHardware,
+                                           fxpDtRuleExcessBitsMode aExcess)
+{
+    const fxpDataTypeProp in = *aInType;
+    if (isScaledDouble(*aOutType) || isScaledDouble(in)) {
+        *aOutType = kDoubleType;
+        return nullptr;
+    }
+    if (isFloatingOutput(aBlock, *aOutType, in, in)) return nullptr;
+    *aOutType = makeFixedPoint(isSigned(in), halfOf(in.wordLength),
+                               isSigned(in) + 1 - halfOf(in.wordLength + in.fixedExponent));
+    tssvDiagnosticImpl* const diagnostic = fxpDataTypeRuleApplyDeployHW(aBlock, aOutType, aHardware, aExcess);
+    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+    if (aOutType->wordLength + aOutType->fixedExponent <= FXP_MAX_BITS) {
+        giveSignANumber(*aOutType);
+        return nullptr;
+    }
+    VarnexClientInterface* const client = clientBehind(aBlock);
+    if (client == nullptr) return nullptr;
+    return VARNEX::ReportDiagnosticError(
+        client, {"TessarilFixedPoint:util", "IllegalFixedPointDataType_too_many_bits", originTextOf(*client)});
+}
+
+tssvDiagnosticImpl* fxpIntermDataTypeRuleRcpSqrt(fxpBlockProperties* aBlock, fxpDataTypeProp* aOutType,
+                                                 fxpDataTypeProp const* aFirst, fxpDataTypeProp const* aSecond,
+                                                 fxpProdHardware const* aHardware, fxpDtRuleExcessBitsMode aExcess)
+{
+    constexpr int kIntegerBits = 5; // with the sign
+    if (isScaledDouble(*aFirst) || isScaledDouble(*aSecond)) {
+        *aOutType = kDoubleType;
+        return nullptr;
+    }
+    const int length = aFirst->wordLength;
+    if (isFloatingOutput(aBlock, *aOutType, *aFirst, *aSecond)) return nullptr;
+    *aOutType = makeFixedPoint(true, 2 * length);
+    tssvDiagnosticImpl* const diagnostic = fxpDataTypeRuleApplyDeployHW(aBlock, aOutType, aHardware, aExcess);
+    aOutType->fixedExponent = kIntegerBits - aOutType->wordLength;
+    if (aOutType->wordLength >= kIntegerBits) return diagnostic;
+    return FixPt_ReportDiagnosticError(aBlock, {"TessarilFixedPoint:util", "fxpSqrt_invalidIntermediateDtypeWL"});
+}
+
+tssvDiagnosticImpl* fxpDataTypeRuleApplyDeployHW(fxpBlockProperties* aBlock, fxpDataTypeProp* aType,
+                                                 fxpProdHardware const* aHardware, fxpDtRuleExcessBitsMode aExcess)
+{
+    return DatatypeRules::fxpDataTypeRuleApplyDeployHW(clientBehind(aBlock), *aType, aHardware, aExcess);
+}
+
+void fxpDataTypeAdjustForDTOverIfNecessary(fxpInterfaceHolder* aHolder, fxpDataTypeProp* aType, int aOverride,
+                                           int aScope)
+{
+    DatatypeRules::fxpDataTypeAdjustForDTOverIfNecessary(
+        clientBehind(aHolder), *aType, FixPtDataTypeOverride(aOverride), FixPtDataTypeOverrideAppliesTo(aScope));
+}
+
+void fxpDataTypePropMulUseIntDivNetSlope(fxpBlockProperties* aBlock, fxpDataTypeProp const* aOutType,
+                                         fxpDataTypeProp* aProductType, fxpDataTypeProp const* aFirst,
+                                         fxpDataTypeProp const* aSecond, bool* aDivides, int aRounding)
+{
+    *aDivides = false;
+    const double slope = aFirst->slopeAdjustmentFactor * aSecond->slopeAdjustmentFactor;
+    if (slope == aOutType->slopeAdjustmentFactor || slope == 2.0 * aOutType->slopeAdjustmentFactor) return;
+    for (fxpDataTypeProp const* const type : {aFirst, aSecond, aOutType})
+        if (!isFixedPoint(*type) || type->bias != 0.0) return;
+
+    VarnexClientInterface* const client = clientBehind(aBlock);
+    if (client == nullptr) return;
+    fxpProdHardware const& hardware = hardwareOf(*client);
+    if (hardware.isHWDeviceTypeASIC() ||
+        aFirst->wordLength + aSecond->wordLength > int(hardware.getHWIntegerWordlengths()->getBitsPerLargestInteger()))
+        return;
+    tssvDiagnosticImpl* diagnostic =
+        fxpDataTypePropMulRule(aBlock, aProductType, aFirst, aSecond, &hardware, FXP_EXCESS_BITS_KEEP_HIGH, false);
+    const bool hasFailed = diagnostic != nullptr || client->getHoldErrorFlag();
+    tssvDiscardDiagnostic(diagnostic);
+    if (!hasFailed)
+        *aDivides = findRationalNetSlope(*client, *aOutType, *aProductType, fxpModeRounding(aRounding)).has_value();
+}

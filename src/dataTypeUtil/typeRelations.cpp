@@ -1,0 +1,157 @@
+#include "dataTypeUtil/typeRelations.h"
+
+#include "client/clients.h"
+#include "client/typeLookup.h"
+#include "dataTypeUtil/radixType.h"
+#include "dataTypeUtil/typeOperations.h"
+#include "mpr/ExactValue.h"
+#include "mpr/valueFits.h"
+#include "platform/typeTable.h"
+#include "type_basic/dataTypeFunctions.h"
+#include "type_basic/thinValue.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <limits>
+
+/// Whether the second value replaces the first one as the extreme on one side: 1 the largest, -1 the smallest.
+static bool isMoreExtreme(fxpScalarOversized const& aSecond, fxpScalarOversized const& aFirst,
+                          fxpDataTypeProp const& aType, int aSide)
+{
+    if (isFloating(aType) && std::isnan(aFirst.FltPt)) return !std::isnan(aSecond.FltPt);
+    return fxp_FAT_ValueCompareSameDT(&aSecond, &aFirst, &aType) == aSide;
+}
+
+fxpScalarOversized fxp_FAT_ValueMaxSameDT(fxpScalarOversized aFirst, fxpScalarOversized aSecond,
+                                          fxpDataTypeProp const* aType)
+{
+    return isMoreExtreme(aSecond, aFirst, *aType, 1) ? aSecond : aFirst;
+}
+
+fxpScalarOversized fxp_FAT_ValueMinSameDT(fxpScalarOversized aFirst, fxpScalarOversized aSecond,
+                                          fxpDataTypeProp const* aType)
+{
+    return isMoreExtreme(aSecond, aFirst, *aType, -1) ? aSecond : aFirst;
+}
+
+static fxpScalarOversized largestValue(fxpDataTypeProp const& aType)
+{
+    constexpr double kLargestHalf = 65504.0, kLargestDouble = std::numeric_limits<double>::max();
+    fxpScalarOversized largest = {};
+    if (!isFloating(aType))
+        fxp_FATPT_SetMax(&largest, &aType);
+    else if (isScaledDouble(aType))
+        largest.FltPt = (kLargestDouble - aType.bias) / totalSlope(aType);
+    else
+        largest.FltPt = isHalf(aType)         ? kLargestHalf
+                        : isSingleMode(aType) ? double(std::numeric_limits<float>::max())
+                                              : kLargestDouble;
+    return largest;
+}
+
+int fxpGreaterPositiveRangeDtp(fxpDataTypeProp const* aFirst, fxpDataTypeProp const* aSecond)
+{
+    if (sameType(*aFirst, *aSecond)) return 0;
+    const fxpScalarOversized first = largestValue(*aFirst), second = largestValue(*aSecond);
+    if (!isFloating(*aFirst) && !isFloating(*aSecond) && aFirst->bias == aSecond->bias &&
+        aFirst->slopeAdjustmentFactor == aSecond->slopeAdjustmentFactor)
+        return fxp_FAT_ValueCompareBinPt(&first, aFirst, &second, aSecond);
+    const double left = fhpConvertFat2RwvDbl(&first, aFirst), right = fhpConvertFat2RwvDbl(&second, aSecond);
+    return (left > right) - (left < right);
+}
+
+int fxpGreaterPositiveRange(fxpBlockProperties* aBlock, int aFirstId, int aSecondId)
+{
+    fxpDataTypeProp const* const first = fxpGetDataTypeProperties(aBlock, aFirstId);
+    fxpDataTypeProp const* const second = fxpGetDataTypeProperties(aBlock, aSecondId);
+    return first == nullptr || second == nullptr ? 0 : fxpGreaterPositiveRangeDtp(first, second);
+}
+
+int fxpGreaterPositiveRangeIgnoreScaledDouble(fxpBlockProperties* aBlock, int aFirstId, int aSecondId)
+{
+    fxpDataTypeProp const* const first = fxpGetDataTypeProperties(aBlock, aFirstId);
+    fxpDataTypeProp const* const second = fxpGetDataTypeProperties(aBlock, aSecondId);
+    if (first == nullptr || second == nullptr) return 0;
+    fxpDataTypeProp left = *first, right = *second;
+    fxpChangeScaledDoubleToFixpt(&left);
+    fxpChangeScaledDoubleToFixpt(&right);
+    return fxpGreaterPositiveRangeDtp(&left, &right);
+}
+
+/// Whether a floating format holds every value of a fixed-point or boolean type.
+static bool formatHolds(fxpDataTypeProp const& aType, int aLeastExponent, int aGreatestExponent, int aMantissaBits)
+{
+    if (isBoolean(aType)) return true;
+    const fxpDataTypeProp radix = VARNEX::getFullPrecisionRadixTypeFromFixptType(&aType);
+    return isBoolean(radix) || (radix.fixedExponent >= aLeastExponent &&
+                                std::int64_t{radix.fixedExponent} + radix.wordLength - 1 <= aGreatestExponent &&
+                                radix.wordLength - isSigned(radix) <= aMantissaBits);
+}
+
+/// The same for types of different biases, one of which is 0.
+static bool coversOtherBias(fxpDataTypeProp aFirst, fxpDataTypeProp aSecond)
+{
+    if (aSecond.bias == 0.0) {
+        if (isBoolean(aSecond)) aSecond = kUint8Type;
+        aSecond.bias = -aFirst.bias;
+        aFirst.bias = 0.0;
+    } else if (aFirst.bias != 0.0) {
+        return false;
+    }
+    FxpClientFullPrecision client;
+    fxpDataTypeProp radix;
+    fxpSelectRadixTypeConditions conditions = FXP_RADIX_AS_ASKED;
+    tssvDiagnosticImpl* diagnostic = fxpSelectRadixDataType(&client, &radix, &aSecond, &conditions);
+    const bool hasFailed = diagnostic != nullptr || client.getHoldErrorFlag();
+    tssvDiscardDiagnostic(diagnostic);
+    return !hasFailed && conditions == FXP_RADIX_AS_ASKED && radix.wordLength < FXP_MAX_BITS &&
+           fxpDataTypeCoversDataTypeSameSlope(&aFirst, &radix) == 1;
+}
+
+bool fxpDataTypeSupersetsDataType(fxpDataTypeProp const* aFirst, fxpDataTypeProp const* aSecond)
+{
+    if (sameType(*aFirst, *aSecond)) return true;
+    const bool isSecondFixed = isFixedPoint(*aSecond) || isBoolean(*aSecond);
+    if (isDoubleMode(*aFirst) || isScaledDouble(*aFirst))
+        return isSecondFixed ? formatHolds(*aSecond, -1074, 1023, 53) : aFirst->fixedExponent == aSecond->fixedExponent;
+    if (isSingleMode(*aFirst)) return isSecondFixed && formatHolds(*aSecond, -149, 127, 24);
+    if (isHalf(*aFirst)) return isBoolean(*aSecond);
+    if (isFloating(*aSecond)) return false;
+    const int covers = fxpDataTypeCoversDataTypeSameSlope(aFirst, aSecond);
+    return covers >= 0 ? covers == 1 : coversOtherBias(*aFirst, *aSecond);
+}
+
+tssvDiagnosticImpl* fxpGetSmallestDTFromRwvDbl(double aValue, fxpDataTypeProp* aType)
+{
+    constexpr int kMantissaBits = 53;
+    const bool isNegative = aValue < 0.0;
+    aType->isSigned = isNegative;
+    aType->slopeAdjustmentFactor = 1.0;
+    aType->bias = 0.0;
+    aType->wordLength = kMantissaBits + isNegative;
+    const int shortest = 1 + isNegative;
+    if (aValue == 0.0) {
+        aType->wordLength = 1;
+        aType->fixedExponent = 0;
+        return nullptr;
+    }
+    // The highest bit stays where it is, and zeros go at the lower end.
+    aType->fixedExponent = fxpBestPrecisionExponent(aValue, aType);
+    int excess = aType->wordLength - shortest;
+    if (!isScaledDouble(*aType) && std::isfinite(aValue)) {
+        const mpr::ExactValue exact = mpr::exactFloat(aValue);
+        const std::int64_t lowest = exact.type.fixedExponent + exact.value.trailingZeros();
+        excess = int(std::min<std::int64_t>(excess, lowest - aType->fixedExponent));
+    }
+    aType->wordLength -= excess;
+    aType->fixedExponent += excess;
+    return nullptr;
+}
+
+int fxpDataTypeNameCreate(fxpBlockProperties*, char* aBuffer, fxpDataTypeProp const* aType)
+{
+    const std::string name = fxpDataTypeToIdentifierString(aType);
+    std::memcpy(aBuffer, name.c_str(), name.size() + 1);
+    return 0;
+}

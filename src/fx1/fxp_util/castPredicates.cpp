@@ -1,0 +1,47 @@
+#include "fx1/fxp_util/castPredicates.h"
+
+#include "client/clients.h"
+#include "dataTypeUtil/castViaNetSlope.h"
+#include "dataTypeUtil/typeOperations.h"
+#include "mpr/arithmetic.h"
+
+#include <cmath>
+
+static fxpDataTypeProp withoutBoolean(fxpDataTypeProp aType)
+{
+    fxpChangeBooleanToUfix1(&aType);
+    return aType;
+}
+
+static bool sharesScale(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
+{
+    return aFirst.slopeAdjustmentFactor == aSecond.slopeAdjustmentFactor && aFirst.bias == aSecond.bias;
+}
+
+bool VARNEX::castCanLosePrecision(fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType)
+{
+    if (sameType(aInType, aOutType)) return false;
+    const fxpDataTypeProp in = withoutBoolean(aInType), out = withoutBoolean(aOutType);
+    if (sharesScale(in, out)) return in.fixedExponent < out.fixedExponent;
+    const auto isWhole = [](double aValue) { return std::trunc(aValue) == aValue; };
+    return !isWhole(totalSlope(in) / totalSlope(out)) || !isWhole((in.bias - out.bias) / totalSlope(out));
+}
+
+bool VARNEX::signalCastCanBeOutOfBounds(VarnexClientInterface const& aClient, fxpDataTypeProp const& aInType,
+                                        fxpDataTypeProp const& aOutType, fxpModeRounding aRounding)
+{
+    if (sameType(aInType, aOutType) || (isBoolean(aInType) && isBoolean(aOutType))) return false;
+    const fxpDataTypeProp in = withoutBoolean(aInType), out = withoutBoolean(aOutType);
+    if (sharesScale(in, out)) {
+        const auto topOf = [](fxpDataTypeProp const& aType) {
+            return std::int64_t{aType.fixedExponent} + aType.wordLength - isSigned(aType);
+        };
+        if (isSigned(in) && !isSigned(out)) return true;
+        if (topOf(in) != topOf(out)) return topOf(out) < topOf(in);
+    }
+    FxpClientWithReporting client(hardwareOf(aClient));
+    Integer unused;
+    for (Integer const& limit : {mpr::minStored<Integer>(in), mpr::maxStored<Integer>(in)})
+        castStoredToContainer(client, unused, out, limit, in, aRounding, FXP_OVERFLOW_SATURATE);
+    return client.getOverFlowOccurred();
+}
