@@ -41,7 +41,8 @@ tssvDiagnosticImpl* fxpDataTypeRuleRecip(fxpBlockProperties* aBlock, fxpDataType
 {
     tssvDiagnosticImpl* const diagnostic =
         DatatypeRules::fxpDataTypeRuleRecip(clientBehind(aBlock), *aOutType, *aInType);
-    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+    // A target without short integers would stretch a half or single.
+    if (diagnostic != nullptr || holdsError(aBlock) || isFloating(*aOutType)) return diagnostic;
     return fxpDataTypeRuleApplyDeployHW(aBlock, aOutType, aHardware, aExcess);
 }
 
@@ -67,7 +68,7 @@ tssvDiagnosticImpl* fxpDataTypeRuleSqrt(fxpBlockProperties* aBlock, fxpDataTypeP
                                         fxpDataTypeProp const* aInType, fxpProdHardware const* aHardware,
                                         fxpDtRuleExcessBitsMode aExcess)
 {
-    const fxpDataTypeProp in = *aInType;
+    fxpDataTypeProp const& in = *aInType;
     if (isFloatingOutput(aBlock, *aOutType, in, in)) return nullptr;
     const int length = halfOf(in.wordLength);
     *aOutType = makeFixedPoint(isSigned(in), length, halfOf(in.wordLength + in.fixedExponent) - length);
@@ -80,7 +81,7 @@ tssvDiagnosticImpl* fxpDataTypeRuleRcpSqrt(fxpBlockProperties* aBlock, fxpDataTy
                                            fxpDataTypeProp const* aInType, fxpProdHardware const* aHardware,
                                            fxpDtRuleExcessBitsMode aExcess)
 {
-    const fxpDataTypeProp in = *aInType;
+    fxpDataTypeProp const& in = *aInType;
     if (isScaledDouble(*aOutType) || isScaledDouble(in)) {
         *aOutType = kDoubleType;
         return nullptr;
@@ -109,9 +110,8 @@ tssvDiagnosticImpl* fxpIntermDataTypeRuleRcpSqrt(fxpBlockProperties* aBlock, fxp
         *aOutType = kDoubleType;
         return nullptr;
     }
-    const int length = aFirst->wordLength;
     if (isFloatingOutput(aBlock, *aOutType, *aFirst, *aSecond)) return nullptr;
-    *aOutType = makeFixedPoint(true, 2 * length);
+    *aOutType = makeFixedPoint(true, 2 * aFirst->wordLength);
     tssvDiagnosticImpl* const diagnostic = fxpDataTypeRuleApplyDeployHW(aBlock, aOutType, aHardware, aExcess);
     aOutType->fixedExponent = kIntegerBits - aOutType->wordLength;
     if (aOutType->wordLength >= kIntegerBits) return diagnostic;
@@ -147,10 +147,8 @@ void fxpDataTypePropMulUseIntDivNetSlope(fxpBlockProperties* aBlock, fxpDataType
     if (hardware.isHWDeviceTypeASIC() ||
         aFirst->wordLength + aSecond->wordLength > int(hardware.getHWIntegerWordlengths()->getBitsPerLargestInteger()))
         return;
-    tssvDiagnosticImpl* diagnostic =
-        fxpDataTypePropMulRule(aBlock, aProductType, aFirst, aSecond, &hardware, FXP_EXCESS_BITS_KEEP_HIGH, false);
-    const bool hasFailed = diagnostic != nullptr || client->getHoldErrorFlag();
-    tssvDiscardDiagnostic(diagnostic);
-    if (!hasFailed)
-        *aDivides = findRationalNetSlope(*client, *aOutType, *aProductType, fxpModeRounding(aRounding)).has_value();
+    // Short as it is, the product gives no diagnostic.
+    fxpDataTypePropMulRule(aBlock, aProductType, aFirst, aSecond, &hardware, FXP_EXCESS_BITS_KEEP_HIGH, false);
+    *aDivides = !client->getHoldErrorFlag() &&
+                findRationalNetSlope(*client, *aOutType, *aProductType, fxpModeRounding(aRounding)).has_value();
 }

@@ -32,22 +32,17 @@ fxpDataTypeProp fxpBinaryPromotionWithScalingCr(fxpProdHardware const* aHardware
     fxpDataTypeProp type = fxpBinaryPromotionRulesCr(aHardware, aFirst, aSecond);
     const int first = magnitudeBits(*aFirst) + aFirst->fixedExponent;
     const int second = magnitudeBits(*aSecond) + aSecond->fixedExponent;
-    type.fixedExponent = std::min(aFirst->fixedExponent, aSecond->fixedExponent);
-    type.slopeAdjustmentFactor = first > second ? aFirst->slopeAdjustmentFactor
-                                 : first < second
-                                     ? aSecond->slopeAdjustmentFactor
-                                     : std::max(aFirst->slopeAdjustmentFactor, aSecond->slopeAdjustmentFactor);
+    fxpDataTypeProp const& upper = first > second ? *aFirst : *aSecond;
+    const int lowest = std::min(aFirst->fixedExponent, aSecond->fixedExponent);
+    const int missing = std::max(first, second) - lowest - type.wordLength;
 
-    const int missing = std::max(first, second) - type.wordLength - type.fixedExponent;
-    if (missing < 0) {
-        type.isSigned = 1;
-        return type;
-    }
-    // Too short: the operand that reaches further decides.
-    type.isSigned = first > second   ? isSigned(*aFirst)
-                    : first < second ? isSigned(*aSecond)
-                                     : isSigned(*aFirst) && isSigned(*aSecond);
-    type.fixedExponent += missing + isSigned(type);
+    // Where there is room, there is a sign. Two that reach equally far leave none only when one of them is unsigned.
+    const bool hasSign = missing < 0 || (first != second && isSigned(upper));
+    type.isSigned = hasSign;
+    type.fixedExponent = lowest + std::max(missing + hasSign, 0);
+    type.slopeAdjustmentFactor = first != second
+                                     ? upper.slopeAdjustmentFactor
+                                     : std::max(aFirst->slopeAdjustmentFactor, aSecond->slopeAdjustmentFactor);
     return type;
 }
 
@@ -108,27 +103,22 @@ void fxpDataTypeRuleDivCr(fxpBlockProperties* aBlock, fxpDataTypeProp const* aDi
 }
 
 void getBitOpOperationType(fxpDataTypeProp const* aFirst, fxpDataTypeProp const* aSecond,
-                           fxpDataTypeProp const* aResult, fxpBlockProperties* aBlock, fxpDataTypeProp* aOutType)
+                           fxpDataTypeProp const* aResult, fxpBlockProperties*, fxpDataTypeProp* aOutType)
 {
     const int first = aFirst->wordLength, second = aSecond->wordLength, result = aResult->wordLength;
     const bool areAllSigned = isSigned(*aFirst) && isSigned(*aSecond) && isSigned(*aResult);
     const bool isOneLonger = (first > result) != (second > result);
-    const int length = isSigned(*aResult) || isOneLonger ? std::max({first, second, result}) : result;
-
-    *aOutType = *aResult;
-    aOutType->mode = FXP_MODE_FIXPT;
-    aOutType->exponentBits = 0;
-    aOutType->isSigned = areAllSigned;
-    aOutType->wordLength = length;
-    tssvDiagnosticImpl* diagnostic = fxpDataTypeSetScalingNorm(aBlock, aOutType, 1.0, 0, 0.0);
-    tssvDiscardDiagnostic(diagnostic);
+    const auto dtoMode = aResult->dtoMode;
+    *aOutType =
+        makeFixedPoint(areAllSigned, isSigned(*aResult) || isOneLonger ? std::max({first, second, result}) : result);
+    aOutType->dtoMode = dtoMode;
 }
 
-bool unassignedDivDTRuleForLUT(fxpProdHardware const& aHardware, fxpDataTypeProp const& aQuotient,
-                               fxpDataTypeProp const& aDividend, fxpDataTypeProp const& aDivisor)
+bool unassignedDivDTRuleForLUT(fxpProdHardware const& aHardware, fxpDataTypeProp const& aDividend,
+                               fxpDataTypeProp const& aDivisor, fxpDataTypeProp const& aQuotient)
 {
     HWIntegerWordLengths& model = *aHardware.getHWIntegerWordlengths();
     const int spare = int(model.getBitsPerLargestInteger()) -
-                      int(model.getContainerWordLength(unsigned(aQuotient.wordLength), HW_CONTAINER_ANY));
-    return spare < aQuotient.fixedExponent - aDividend.fixedExponent - aDivisor.fixedExponent;
+                      int(model.getContainerWordLength(unsigned(aDividend.wordLength), HW_CONTAINER_ANY));
+    return spare < aDividend.fixedExponent - aDivisor.fixedExponent - aQuotient.fixedExponent;
 }

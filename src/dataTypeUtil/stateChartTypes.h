@@ -33,6 +33,6 @@ KTVARNEX_API void fxpDataTypeRuleDivCr(fxpBlockProperties* aBlock, fxpDataTypePr
 KTVARNEX_API void getBitOpOperationType(fxpDataTypeProp const* aFirst, fxpDataTypeProp const* aSecond,
                                         fxpDataTypeProp const* aResult, fxpBlockProperties* aBlock,
                                         fxpDataTypeProp* aOutType);
-/// Whether a quotient in a lookup table leaves the target's largest integer.
-KTVARNEX_API bool unassignedDivDTRuleForLUT(fxpProdHardware const& aHardware, fxpDataTypeProp const& aQuotient,
-                                            fxpDataTypeProp const& aDividend, fxpDataTypeProp const& aDivisor);
+/// Whether a division in a lookup table shifts its dividend out of the target's largest integer.
+KTVARNEX_API bool unassignedDivDTRuleForLUT(fxpProdHardware const& aHardware, fxpDataTypeProp const& aDividend,
+                                            fxpDataTypeProp const& aDivisor, fxpDataTypeProp const& aQuotient);
