@@ -22,6 +22,7 @@ struct KTPLATFORM_API cxArray_tag {
     std::vector<std::int32_t> integers = {};
     std::u16string text = {};
     std::vector<std::pair<std::string, std::shared_ptr<cxArray_tag const>>> fields = {}; ///< of a 1×1 struct
+    void const* bytes = nullptr; ///< elements of any other size, which belong to somebody else
 
     /// A field's value; null when there is none of this name.
     cxArray_tag const* field(std::string const& aName) const;
@@ -31,6 +32,12 @@ struct KTPLATFORM_API cxArray_tag {
 inline std::uint64_t cxGetN(cxArray_tag const& aArray)
 {
     return std::reduce(aArray.dimensions.begin() + 1, aArray.dimensions.end(), std::uint64_t{1}, std::multiplies{});
+}
+
+/// The bytes of its elements, whatever they are.
+inline char const* cxGetData(cxArray_tag const& aArray)
+{
+    return reinterpret_cast<char const*>(aArray.bytes != nullptr ? aArray.bytes : aArray.doubles.data());
 }
 
 // New arrays belong to the caller; null when the host has no memory left.

@@ -105,24 +105,6 @@ mpr::Quotient NetScalingStep::divide(Integer const& aProduct, fxpDataTypeProp co
     return mpr::divide({aProduct, type}, {*fDenominator, type}, type, fRounding, fOverflow, false);
 }
 
-/// A product of more than 128 bits that wraps is cut to these first: the client may hear of it twice.
-tssvDiagnosticImpl* NetScalingStep::storeLongProduct(fxpBlockProperties* aBlock, fxpScalarOversized& aOut,
-                                                     Integer const& aProduct) const
-{
-    ExactValue product = {aProduct, fProductType};
-    if (fOverflow == FXP_OVERFLOW_WRAP && fProductType.wordLength > FXP_MAX_BITS) {
-        const int exponent = std::max(fProductType.fixedExponent, fOutType.fixedExponent);
-        const fxpDataTypeProp type = makeFixedPoint(aProduct < 0, FXP_MAX_BITS, exponent);
-        const auto [cut, event] = mpr::cast(product, type, fRounding, fOverflow);
-        tssvDiagnosticImpl* const diagnostic = reportEvent(aBlock, event);
-        if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
-        product = {cut, type};
-    }
-    const auto [value, event] = mpr::cast(product, fOutType, fRounding, fOverflow);
-    storeBits(aOut, fOutType, Uint128(value.lowBits128()));
-    return reportEvent(aBlock, event);
-}
-
 tssvDiagnosticImpl* NetScalingStep::apply(fxpBlockProperties* aBlock, fxpScalarOversized& aOut,
                                           fxpScalarOversized const& aIn) const
 {
@@ -147,7 +129,7 @@ tssvDiagnosticImpl* NetScalingStep::applyLong(fxpBlockProperties* aBlock, fxpSca
     const Integer product = Integer::ofStored(aStored, isSigned(fInType)) * fFactor;
     if (!fBias)
         return fDenominator ? storeQuotient(aBlock, aOut, fOutType, divide(product, fOutType), fOverflow)
-                            : storeLongProduct(aBlock, aOut, product);
+                            : storeLongProduct(aBlock, aOut, fOutType, {product, fProductType}, fRounding, fOverflow);
 
     // Slope and bias are rounded each for itself, and only their sum has to fit.
     const Integer scaled = fDenominator ? divide(product, makeFixedPoint(true, int(product.length()) + 2)).value

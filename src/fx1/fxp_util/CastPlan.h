@@ -42,8 +42,6 @@ private:
     void setBias(fxpBlockProperties* aBlock, double aBias);
     mpr::Quotient divide(Integer const& aProduct, fxpDataTypeProp const& aType) const;
     tssvDiagnosticImpl* applyLong(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, Int128 aStored) const;
-    tssvDiagnosticImpl* storeLongProduct(fxpBlockProperties* aBlock, fxpScalarOversized& aOut,
-                                         Integer const& aProduct) const;
 
     fxpDataTypeProp fInType; ///< both without slope adjustment and bias
     fxpDataTypeProp fOutType;

@@ -1,14 +1,25 @@
 #include "fx1/fxp_util/arrayFrame.h"
 
 #include "client/reporting.h"
+#include "fx1/fxp_util/realWorldValues.h"
 
-tssvDiagnosticImpl* reportFailedChecks(fxpBlockProperties* aBlock, std::initializer_list<ArrayCheck> aChecks)
+#include <string>
+
+tssvDiagnosticImpl* reportFailedChecks(fxpBlockProperties* aBlock, char const* aOperation,
+                                       std::initializer_list<ArrayCheck> aChecks)
 {
-    for (auto const& [hasFailed, messageId] : aChecks) {
+    for (auto const& [hasFailed, message] : aChecks) {
         if (!hasFailed) continue;
         tssvDiagnosticImpl* const diagnostic =
-            FixPt_ReportDiagnosticError(aBlock, {"TessarilFixedPoint:util", messageId});
+            FixPt_ReportDiagnosticError(aBlock, {"TessarilFixedPoint:util", std::string(aOperation) + message});
         if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
     }
     return nullptr;
+}
+
+bool LoggedSteps::quantizeZero(fxpScalarOversized& aZero, fxpDataTypeProp const& aType,
+                               fxpOperationChoices const& aChoices)
+{
+    return (*this)(fhpConvertRwvDbl2Fat(fBlock, &aZero, &aType, 0.0, int(aChoices.rounding), int(aChoices.overflow)),
+                   aZero);
 }

@@ -11,9 +11,10 @@ tssvDiagnosticImpl* fxp_FAT_GetExpandedValueFromBlkInput(fxpBlockProperties* aBl
                                                          unsigned long aOutputCount,
                                                          fxpOperationChoices const* aChoices)
 {
-    tssvDiagnosticImpl* diagnostic = reportFailedChecks(
-        aBlock, {{aArray->isComplex != 0, "fxpMinRefine_inputandoutputarenotallowedbecomplex"},
-                 {differsInSize(*aArray, aOutputCount), "fxpMinRefine_nonscalarinputbethesamesizeasoutput"}});
+    tssvDiagnosticImpl* diagnostic =
+        reportFailedChecks(aBlock, "fxpMinRefine",
+                           {{aArray->isComplex != 0, "_inputandoutputarenotallowedbecomplex"},
+                            {differsInSize(*aArray, aOutputCount), "_nonscalarinputbethesamesizeasoutput"}});
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
 
     fxpScalarOversized value = {};

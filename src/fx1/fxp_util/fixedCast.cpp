@@ -25,3 +25,20 @@ tssvDiagnosticImpl* storeQuotient(fxpBlockProperties* aBlock, fxpScalarOversized
     storeBits(aOut, aOutType, bits);
     return nullptr;
 }
+
+tssvDiagnosticImpl* storeLongProduct(fxpBlockProperties* aBlock, fxpScalarOversized& aOut,
+                                     fxpDataTypeProp const& aOutType, mpr::ExactValue aProduct,
+                                     fxpModeRounding aRounding, fxpModeOverflow aOverflow)
+{
+    if (aOverflow == FXP_OVERFLOW_WRAP && aProduct.type.wordLength > FXP_MAX_BITS) {
+        const int exponent = std::max(aProduct.type.fixedExponent, aOutType.fixedExponent);
+        const fxpDataTypeProp type = makeFixedPoint(aProduct.value < 0, FXP_MAX_BITS, exponent);
+        const auto [cut, event] = mpr::cast(aProduct, type, aRounding, aOverflow);
+        tssvDiagnosticImpl* const diagnostic = reportEvent(aBlock, event);
+        if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+        aProduct = {cut, type};
+    }
+    const auto [value, event] = mpr::cast(aProduct, aOutType, aRounding, aOverflow);
+    storeBits(aOut, aOutType, Uint128(value.lowBits128()));
+    return reportEvent(aBlock, event);
+}

@@ -44,3 +44,7 @@ KTVARNEX_API tssvDiagnosticImpl* fhpFsoConvertFat2FatRad(fxpBlockProperties* aBl
 /// Under wrap the client hears of each bit of a quotient that has no place in the type.
 tssvDiagnosticImpl* storeQuotient(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpDataTypeProp const& aOutType,
                                   mpr::Quotient const& aQuotient, fxpModeOverflow aOverflow);
+/// A product of more than 128 bits that wraps is cut to these first: the client may hear of it twice.
+tssvDiagnosticImpl* storeLongProduct(fxpBlockProperties* aBlock, fxpScalarOversized& aOut,
+                                     fxpDataTypeProp const& aOutType, mpr::ExactValue aProduct,
+                                     fxpModeRounding aRounding, fxpModeOverflow aOverflow);

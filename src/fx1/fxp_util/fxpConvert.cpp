@@ -65,8 +65,9 @@ tssvDiagnosticImpl* fxpConvert(fxpBlockProperties* aBlock, void* aOut, fxpArrayP
     const bool isOutComplex = aOutArray->isComplex != 0, isInComplex = aInArray->isComplex != 0;
     const int rounding = int(aChoices->rounding), overflow = int(aChoices->overflow);
     tssvDiagnosticImpl* diagnostic = reportFailedChecks(
-        aBlock, {{isInComplex && !isOutComplex, "fxpConvert_outputbecomplexifinputcomplex"},
-                 {differsInSize(*aInArray, aOutArray->numElements), "fxpConvert_nonscalarinputbethesamesizeasoutput"}});
+        aBlock, "fxpConvert",
+        {{isInComplex && !isOutComplex, "_outputbecomplexifinputcomplex"},
+         {differsInSize(*aInArray, aOutArray->numElements), "_nonscalarinputbethesamesizeasoutput"}});
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
 
     ElementWriter writer(aBlock, aOut, *aOutArray);
@@ -115,11 +116,11 @@ tssvDiagnosticImpl* fxpConvert(fxpBlockProperties* aBlock, void* aOut, fxpArrayP
 tssvDiagnosticImpl* fxpConvert_Thin2Bool(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                          void const* aIn, fxpArrayProp_tag const* aInArray)
 {
-    tssvDiagnosticImpl* const diagnostic =
-        reportFailedChecks(aBlock, {{aInArray->isComplex != 0 || aOutArray->isComplex != 0,
-                                     "fxpConvert_thin2bool_inputandoutputbenoncomplexifinputconvertedBooleanoutput"},
-                                    {differsInSize(*aInArray, aOutArray->numElements),
-                                     "fxpConvert_thin2bool_nonscalarinputbethesamesizeasoutput"}});
+    tssvDiagnosticImpl* const diagnostic = reportFailedChecks(
+        aBlock, "fxpConvert_thin2bool",
+        {{aInArray->isComplex != 0 || aOutArray->isComplex != 0,
+          "_inputandoutputbenoncomplexifinputconvertedBooleanoutput"},
+         {differsInSize(*aInArray, aOutArray->numElements), "_nonscalarinputbethesamesizeasoutput"}});
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
 
     ElementReader reader(aIn, *aInArray);

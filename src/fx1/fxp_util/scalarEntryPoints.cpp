@@ -2,7 +2,10 @@
 
 #include "client/instrumentation.h"
 #include "fx1/fxp_util/CastPlan.h"
+#include "fx1/fxp_util/ProductPlan.h"
+#include "fx1/fxp_util/SumPlan.h"
 #include "fx1/fxp_util/fixedCast.h"
+#include "fx1/fxp_util/negation.h"
 #include "type_basic/thinValue.h"
 
 tssvDiagnosticImpl* fxpScConvert_WithErrmsg(fxpBlockProperties* aBlock, void* aOut, fxpDataTypeProp const* aOutType,
@@ -42,4 +45,36 @@ void fhpConvertThin2Fat(fxpScalarOversized* aFat, fxpDataTypeProp const* aType, 
 void fhpConvertFat2Thin(void* aThin, fxpScalarOversized const* aFat, fxpDataTypeProp const* aType)
 {
     fhpReformatFat2Thin(aThin, aFat, aType);
+}
+
+tssvDiagnosticImpl* fxp_CRUDE_AccumPos(fxpBlockProperties* aBlock, fxpScalarOversized* aAccumulator,
+                                       fxpDataTypeProp const* aType, fxpScalarOversized aOperand,
+                                       fxpDataTypeProp const* aOperandType, int aRounding, int aOverflow)
+{
+    return fhpFsoAccumPos(aBlock, aAccumulator, aType, aOperand, aOperandType, aRounding, aOverflow);
+}
+tssvDiagnosticImpl* fxp_CRUDE_AccumNeg(fxpBlockProperties* aBlock, fxpScalarOversized* aAccumulator,
+                                       fxpDataTypeProp const* aType, fxpScalarOversized aOperand,
+                                       fxpDataTypeProp const* aOperandType, int aRounding, int aOverflow)
+{
+    return fhpFsoAccumNeg(aBlock, aAccumulator, aType, aOperand, aOperandType, aRounding, aOverflow);
+}
+tssvDiagnosticImpl* fxp_CRUDE_Multiply(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                       fxpDataTypeProp const* aOutType, fxpScalarOversized aFirst,
+                                       fxpDataTypeProp const* aFirstType, fxpScalarOversized aSecond,
+                                       fxpDataTypeProp const* aSecondType, int aRounding, int aOverflow)
+{
+    return fhpFsoMultiply(aBlock, aOut, aOutType, aFirst, aFirstType, aSecond, aSecondType, aRounding, aOverflow);
+}
+tssvDiagnosticImpl* fxp_CRUDE_Divide(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                     fxpDataTypeProp const* aOutType, fxpScalarOversized aFirst,
+                                     fxpDataTypeProp const* aFirstType, fxpScalarOversized aSecond,
+                                     fxpDataTypeProp const* aSecondType, int aRounding, int aOverflow)
+{
+    return fhpFsoDivide(aBlock, aOut, aOutType, aFirst, aFirstType, aSecond, aSecondType, aRounding, aOverflow);
+}
+tssvDiagnosticImpl* fxp_CRUDE_UnaryMinus(fxpBlockProperties* aBlock, fxpScalarOversized* aValue,
+                                         fxpDataTypeProp const* aType, int aOverflow)
+{
+    return fhpFsoUnaryMinus(aBlock, aValue, aType, aOverflow, true);
 }

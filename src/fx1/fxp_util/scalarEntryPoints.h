@@ -24,3 +24,20 @@ KTVARNEX_API void fxp_CRUDE_LogUpdateMinMax(fxpBlockProperties* aBlock, fxpScala
                                             fxpDataTypeProp const* aType);
 KTVARNEX_API void fhpConvertThin2Fat(fxpScalarOversized* aFat, fxpDataTypeProp const* aType, void const* aThin);
 KTVARNEX_API void fhpConvertFat2Thin(void* aThin, fxpScalarOversized const* aFat, fxpDataTypeProp const* aType);
+
+KTVARNEX_API tssvDiagnosticImpl* fxp_CRUDE_AccumPos(fxpBlockProperties* aBlock, fxpScalarOversized* aAccumulator,
+                                                    fxpDataTypeProp const* aType, fxpScalarOversized aOperand,
+                                                    fxpDataTypeProp const* aOperandType, int aRounding, int aOverflow);
+KTVARNEX_API tssvDiagnosticImpl* fxp_CRUDE_AccumNeg(fxpBlockProperties* aBlock, fxpScalarOversized* aAccumulator,
+                                                    fxpDataTypeProp const* aType, fxpScalarOversized aOperand,
+                                                    fxpDataTypeProp const* aOperandType, int aRounding, int aOverflow);
+KTVARNEX_API tssvDiagnosticImpl* fxp_CRUDE_Multiply(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                                    fxpDataTypeProp const* aOutType, fxpScalarOversized aFirst,
+                                                    fxpDataTypeProp const* aFirstType, fxpScalarOversized aSecond,
+                                                    fxpDataTypeProp const* aSecondType, int aRounding, int aOverflow);
+KTVARNEX_API tssvDiagnosticImpl* fxp_CRUDE_Divide(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                                  fxpDataTypeProp const* aOutType, fxpScalarOversized aFirst,
+                                                  fxpDataTypeProp const* aFirstType, fxpScalarOversized aSecond,
+                                                  fxpDataTypeProp const* aSecondType, int aRounding, int aOverflow);
+KTVARNEX_API tssvDiagnosticImpl* fxp_CRUDE_UnaryMinus(fxpBlockProperties* aBlock, fxpScalarOversized* aValue,
+                                                      fxpDataTypeProp const* aType, int aOverflow);

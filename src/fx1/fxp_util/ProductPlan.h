@@ -1,0 +1,67 @@
+#pragma once
+
+#include "export.h"
+#include "fx1/fxp_util/CastPlan.h"
+
+#include <optional>
+#include <vector>
+
+/// Products and quotients of values of any types in a third one, decided once for many.
+///
+/// With types that only a power of two scales the result is exact up to one rounding. Other slopes cost a cast of the
+/// result, and biases casts of the operands as well; each of them rounds for itself.
+class ProductPlan {
+public:
+    enum class Operation { multiply, divide };
+    explicit ProductPlan(Operation aOperation) : fOperation(aOperation) {}
+
+    /// Not null when the choice of types met an error; the plan can't be used then.
+    tssvDiagnosticImpl* prepare(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType,
+                                fxpDataTypeProp const& aFirstType, fxpDataTypeProp const& aSecondType, int aRounding,
+                                int aOverflow);
+    /// The result may be one of the operands.
+    tssvDiagnosticImpl* apply(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst,
+                              fxpScalarOversized const& aSecond) const;
+
+private:
+    enum class Road { truth, floating, exact };
+    tssvDiagnosticImpl* removeBiases();
+    tssvDiagnosticImpl* removeSlopes();
+    template <class Calc>
+    tssvDiagnosticImpl* applyFloating(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst,
+                                      fxpScalarOversized const& aSecond) const;
+    tssvDiagnosticImpl* applyExact(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst,
+                                   fxpScalarOversized const& aSecond) const;
+
+    Operation fOperation;
+    fxpBlockProperties* fBlock = nullptr;
+    Road fRoad = Road::exact;
+    fxpDataTypeProp fOutType = {};
+    fxpDataTypeProp fFirstType = {}, fSecondType = {}, fResultType = {}; ///< of the exact step
+    std::optional<CastPlan> fFirstCast, fSecondCast, fResultCast;
+    fxpDataTypeProp fCalcType = {};
+    int fRounding = 0, fOverflow = 0;
+    bool fHardwareFloors = false;
+};
+
+KTVARNEX_API tssvDiagnosticImpl* fhpFsoMultiply(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                                fxpDataTypeProp const* aOutType, fxpScalarOversized aFirst,
+                                                fxpDataTypeProp const* aFirstType, fxpScalarOversized aSecond,
+                                                fxpDataTypeProp const* aSecondType, int aRounding, int aOverflow);
+
+/// Anything by zero is an extreme of the type, or an infinity or NaN; the client hears of it. Under wrap it hears of
+/// every bit of the quotient that has no place.
+KTVARNEX_API tssvDiagnosticImpl* fhpFsoDivide(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                              fxpDataTypeProp const* aOutType, fxpScalarOversized aFirst,
+                                              fxpDataTypeProp const* aFirstType, fxpScalarOversized aSecond,
+                                              fxpDataTypeProp const* aSecondType, int aRounding, int aOverflow);
+
+/// A net slope as a mantissa, in [1, 2), and an exponent. Unless "BetterSlopeQuantization" is on, its reciprocal is
+/// rounded to the type's word length first, and the client hears of what that costs.
+KTVARNEX_API tssvDiagnosticImpl* fhpBestPrecisionQuantizeParts(fxpBlockProperties* aBlock, fxpDataTypeProp aType,
+                                                               double aValue, double* aMantissa, int* aExponent);
+
+/// Whether generated code can write a product and its cast as a plain integer expression.
+KTVARNEX_API int fxpMultiplyIsExpressionFriendly(fxpBlockProperties* aBlock, fxpDataTypeProp const* aOutType,
+                                                 fxpDataTypeProp const* aFirstType, fxpDataTypeProp const* aSecondType,
+                                                 int aRounding, int aOverflow);

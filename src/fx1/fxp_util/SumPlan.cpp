@@ -1,0 +1,99 @@
+#include "fx1/fxp_util/SumPlan.h"
+
+#include "dataTypeUtil/typeOperations.h"
+#include "fx1/fxp_util/calcType.h"
+#include "fx1/fxp_util/fixedCast.h"
+#include "fx1/fxp_util/realWorldValues.h"
+
+tssvDiagnosticImpl* SumPlan::prepare(fxpBlockProperties* aBlock, fxpDataTypeProp const& aType,
+                                     fxpDataTypeProp const& aOperandType, int aRounding, int aOverflow)
+{
+    fBlock = aBlock;
+    fType = aType;
+    fOperandType = aOperandType;
+    fRounding = aRounding;
+    fOverflow = aOverflow;
+    if (isFixedPoint(aType) || isBoolean(aType)) {
+        fxpDataTypeProp unbiased = aType;
+        unbiased.bias = 0.0;
+        return fCast.prepare(aBlock, unbiased, aOperandType, aRounding, aOverflow);
+    }
+    fCalcType = isDoubleMode(aType) || isScaledDouble(aType)                         ? kDoubleType
+                : isSingleMode(aType) || !clientSupportsStrictHalf(clientOf(aBlock)) ? kSingleType
+                                                                                     : kHalfType;
+    return nullptr;
+}
+
+template <class Calc>
+tssvDiagnosticImpl* SumPlan::applyFloating(fxpScalarOversized& aAccumulator, fxpScalarOversized const& aOperand,
+                                           bool aIsSubtracted) const
+{
+    const Calc operand = fatToRealWorld<Calc>(aOperand, fOperandType);
+    const Calc sum = fatToRealWorld<Calc>(aAccumulator, fType) + (aIsSubtracted ? -operand : operand);
+    return storeRealWorldValue(fBlock, aAccumulator, fType, sum, fRounding, fOverflow);
+}
+
+tssvDiagnosticImpl* SumPlan::apply(fxpScalarOversized& aAccumulator, fxpScalarOversized const& aOperand,
+                                   bool aIsSubtracted) const
+{
+    if (isDoubleMode(fCalcType)) return applyFloating<double>(aAccumulator, aOperand, aIsSubtracted);
+    if (isSingleMode(fCalcType)) return applyFloating<float>(aAccumulator, aOperand, aIsSubtracted);
+    if (isHalf(fCalcType)) return applyFloating<half_t>(aAccumulator, aOperand, aIsSubtracted);
+
+    fxpScalarOversized cast;
+    tssvDiagnosticImpl* diagnostic = fCast.apply(cast, aOperand);
+    if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
+    const auto store = [&](Uint128 aBits, mpr::Event aEvent) {
+        if (aEvent != mpr::Event::none) diagnostic = reportEvent(fBlock, aEvent);
+        if (diagnostic == nullptr && !holdsError(fBlock)) storeBits(aAccumulator, fType, aBits);
+        return diagnostic;
+    };
+    constexpr int kLongestWithSum = 126;
+    const fxpModeOverflow overflow = fxpModeOverflow(fOverflow);
+    const Int128 first = loadStored(aAccumulator, fType), second = loadStored(cast, fType);
+    if (fType.wordLength <= kLongestWithSum) {
+        const auto [sum, event] = mpr::fit(aIsSubtracted ? first - second : first + second, fType, overflow);
+        return store(Uint128(sum), event);
+    }
+    const Integer left = Integer::ofStored(first, isSigned(fType)), right = Integer::ofStored(second, isSigned(fType));
+    const auto [sum, event] = mpr::fit(aIsSubtracted ? left - right : left + right, fType, overflow);
+    return store(Uint128(sum.lowBits128()), event);
+}
+
+static tssvDiagnosticImpl* accumulate(fxpBlockProperties* aBlock, fxpScalarOversized& aAccumulator,
+                                      fxpDataTypeProp const& aType, fxpScalarOversized const& aOperand,
+                                      fxpDataTypeProp const& aOperandType, int aRounding, int aOverflow,
+                                      bool aIsSubtracted)
+{
+    SumPlan plan;
+    tssvDiagnosticImpl* const diagnostic = plan.prepare(aBlock, aType, aOperandType, aRounding, aOverflow);
+    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+    return plan.apply(aAccumulator, aOperand, aIsSubtracted);
+}
+
+tssvDiagnosticImpl* fhpFsoAccumPos(fxpBlockProperties* aBlock, fxpScalarOversized* aAccumulator,
+                                   fxpDataTypeProp const* aType, fxpScalarOversized const& aOperand,
+                                   fxpDataTypeProp const* aOperandType, int aRounding, int aOverflow)
+{
+    return accumulate(aBlock, *aAccumulator, *aType, aOperand, *aOperandType, aRounding, aOverflow, false);
+}
+tssvDiagnosticImpl* fhpFsoAccumNeg(fxpBlockProperties* aBlock, fxpScalarOversized* aAccumulator,
+                                   fxpDataTypeProp const* aType, fxpScalarOversized const& aOperand,
+                                   fxpDataTypeProp const* aOperandType, int aRounding, int aOverflow)
+{
+    return accumulate(aBlock, *aAccumulator, *aType, aOperand, *aOperandType, aRounding, aOverflow, true);
+}
+
+tssvDiagnosticImpl* fhpFsoSubtract(fxpBlockProperties* aBlock, fxpScalarOversized* aResult,
+                                   fxpDataTypeProp* aResultType, fxpScalarOversized aFirst,
+                                   fxpDataTypeProp const* aType, fxpScalarOversized aSecond)
+{
+    *aResultType = *aType;
+    *aResult = aFirst;
+    if (isFloating(*aType))
+        return fhpFsoAccumNeg(aBlock, aResult, aType, aSecond, aType, FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP);
+    aResultType->isSigned = 0;
+    aResultType->bias = 0.0;
+    storeBits(*aResult, *aResultType, loadBits(aFirst) - loadBits(aSecond));
+    return nullptr;
+}

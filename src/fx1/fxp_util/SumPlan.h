@@ -1,0 +1,52 @@
+#pragma once
+
+#include "export.h"
+#include "fx1/fxp_util/CastPlan.h"
+
+/// Sums in the type of one of their operands, the accumulator, decided once for many.
+///
+/// The other operand is cast into the accumulator's scaling first; after that only the range matters. Floating
+/// accumulators add in their own precision.
+class SumPlan {
+public:
+    /// Not null when the choice of types met an error; the plan can't be used then.
+    tssvDiagnosticImpl* prepare(fxpBlockProperties* aBlock, fxpDataTypeProp const& aType,
+                                fxpDataTypeProp const& aOperandType, int aRounding, int aOverflow);
+
+    // The accumulator stays as it was when the client stops the operation.
+
+    tssvDiagnosticImpl* add(fxpScalarOversized& aAccumulator, fxpScalarOversized const& aOperand) const
+    {
+        return apply(aAccumulator, aOperand, false);
+    }
+    tssvDiagnosticImpl* subtract(fxpScalarOversized& aAccumulator, fxpScalarOversized const& aOperand) const
+    {
+        return apply(aAccumulator, aOperand, true);
+    }
+    tssvDiagnosticImpl* apply(fxpScalarOversized& aAccumulator, fxpScalarOversized const& aOperand,
+                              bool aIsSubtracted) const;
+
+private:
+    template <class Calc>
+    tssvDiagnosticImpl* applyFloating(fxpScalarOversized& aAccumulator, fxpScalarOversized const& aOperand,
+                                      bool aIsSubtracted) const;
+
+    fxpBlockProperties* fBlock = nullptr;
+    fxpDataTypeProp fType = {}, fOperandType = {};
+    int fRounding = 0, fOverflow = 0;
+    fxpDataTypeProp fCalcType = {}; ///< of a floating accumulator
+    CastPlan fCast;                 ///< of any other one: the operand into its scaling, without the bias
+};
+
+KTVARNEX_API tssvDiagnosticImpl* fhpFsoAccumPos(fxpBlockProperties* aBlock, fxpScalarOversized* aAccumulator,
+                                                fxpDataTypeProp const* aType, fxpScalarOversized const& aOperand,
+                                                fxpDataTypeProp const* aOperandType, int aRounding, int aOverflow);
+KTVARNEX_API tssvDiagnosticImpl* fhpFsoAccumNeg(fxpBlockProperties* aBlock, fxpScalarOversized* aAccumulator,
+                                                fxpDataTypeProp const* aType, fxpScalarOversized const& aOperand,
+                                                fxpDataTypeProp const* aOperandType, int aRounding, int aOverflow);
+
+/// The difference of two values of one type, in an unsigned type of the same length without bias: modulo its range, and
+/// nobody hears of a wrap. Floating types stay.
+KTVARNEX_API tssvDiagnosticImpl* fhpFsoSubtract(fxpBlockProperties* aBlock, fxpScalarOversized* aResult,
+                                                fxpDataTypeProp* aResultType, fxpScalarOversized aFirst,
+                                                fxpDataTypeProp const* aType, fxpScalarOversized aSecond);

@@ -1,0 +1,54 @@
+#include "fx1/fxp_util/comparison.h"
+
+#include "dataTypeUtil/commonType.h"
+#include "fx1/fxp_util/CastPlan.h"
+#include "type_basic/thinValue.h"
+
+#include <cmath>
+
+static constexpr int kUndecided = -10;
+
+tssvDiagnosticImpl*
+fxp_FAT_ValueCompareSpecifiedCompareType(fxpBlockProperties* aBlock, fxpScalarOversized const* aFirst,
+                                         fxpDataTypeProp const* aFirstType, fxpScalarOversized const* aSecond,
+                                         fxpDataTypeProp const* aSecondType, fxpDataTypeProp const* aCompareType,
+                                         int* aResult, int aRounding, int aOverflow)
+{
+    *aResult = kUndecided;
+    fxpScalarOversized first, second;
+    tssvDiagnosticImpl* diagnostic =
+        fhpFsoConvertFat2Fat(aBlock, &first, aCompareType, *aFirst, aFirstType, aRounding, aOverflow);
+    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+    diagnostic = fhpFsoConvertFat2Fat(aBlock, &second, aCompareType, *aSecond, aSecondType, aRounding, aOverflow);
+    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+    *aResult = fxp_FAT_ValueCompareSameDT(&first, &second, aCompareType);
+    return nullptr;
+}
+
+tssvDiagnosticImpl* fxp_FAT_ValueCompareDiffDT(fxpBlockProperties* aBlock, fxpScalarOversized const* aFirst,
+                                               fxpDataTypeProp const* aFirstType, fxpScalarOversized const* aSecond,
+                                               fxpDataTypeProp const* aSecondType, int* aResult, int aRounding,
+                                               int aOverflow, bool aMaxPrecision)
+{
+    const auto isFixed = [](fxpDataTypeProp const& aType) { return isFixedPoint(aType) || isBoolean(aType); };
+    *aResult = kUndecided;
+    if (sameType(*aFirstType, *aSecondType)) {
+        *aResult = fxp_FAT_ValueCompareSameDT(aFirst, aSecond, aFirstType);
+    } else if (isFixed(*aFirstType) && isFixed(*aSecondType) && aFirstType->bias == aSecondType->bias &&
+               aFirstType->slopeAdjustmentFactor == aSecondType->slopeAdjustmentFactor) {
+        *aResult = fxp_FAT_ValueCompareBinPt(aFirst, aFirstType, aSecond, aSecondType);
+    } else if (isFloating(*aFirstType) && isFloating(*aSecondType)) {
+        const double first = fhpConvertFat2RwvDbl(aFirst, aFirstType),
+                     second = fhpConvertFat2RwvDbl(aSecond, aSecondType);
+        *aResult = std::isnan(first) || std::isnan(second) ? 2 : (first > second) - (first < second);
+    }
+    if (*aResult != kUndecided || holdsError(aBlock)) return nullptr;
+
+    fxpDataTypeProp common;
+    const OvercoatOptions options = aMaxPrecision ? getMaxPrecisionDataTypeOptions() : getStandardOvercoatOptions();
+    tssvDiagnosticImpl* const diagnostic =
+        fxpSelectRelopDataType(aBlock, &common, aFirstType, aSecondType, &options, nullptr);
+    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+    return fxp_FAT_ValueCompareSpecifiedCompareType(aBlock, aFirst, aFirstType, aSecond, aSecondType, &common, aResult,
+                                                    aRounding, aOverflow);
+}

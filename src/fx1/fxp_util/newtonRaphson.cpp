@@ -1,0 +1,185 @@
+#include "fx1/fxp_util/newtonRaphson.h"
+
+#include "dataTypeUtil/floatPromotion.h"
+#include "dataTypeUtil/typeOperations.h"
+#include "fx1/fxp_util/ProductPlan.h"
+#include "fx1/fxp_util/SumPlan.h"
+#include "fx1/fxp_util/arrayFrame.h"
+#include "fx1/fxp_util/calcType.h"
+#include "fx1/fxp_util/fatTests.h"
+#include "fx1/fxp_util/negation.h"
+#include "fx1/fxp_util/realWorldValues.h"
+#include "type_basic/dataTypeFunctions.h"
+
+#include <cmath>
+#include <limits>
+
+namespace {
+
+/// A step whose outcome nobody looks at: the client has heard of it.
+void ignore(tssvDiagnosticImpl* aDiagnostic) { tssvDiscardDiagnostic(aDiagnostic); }
+
+template <class Calc> Calc reciprocalOf(Calc aValue, unsigned int aIterations)
+{
+    const double value = asDouble(aValue);
+    if (value == 0.0) return toCalc<Calc>(std::numeric_limits<double>::infinity());
+    if (std::isinf(value)) return toCalc<Calc>(0.0);
+    int exponent;
+    const Calc mantissa = toCalc<Calc>(std::frexp(std::fabs(value), &exponent)), two = toCalc<Calc>(2.0);
+    Calc estimate = toCalc<Calc>(1.0);
+    for (unsigned int step = 0; step < aIterations; ++step) estimate = estimate * (two - mantissa * estimate);
+    const Calc result = toCalc<Calc>(std::ldexp(asDouble(estimate), -exponent));
+    return value < 0.0 ? -result : result;
+}
+
+/// The precision in which a floating input is inverted.
+fxpDataTypeProp calcTypeOf(VarnexClientInterface const* aClient, fxpDataTypeProp const& aOutType,
+                           fxpDataTypeProp const& aInType)
+{
+    using namespace DatatypeRules;
+    if (isDoubleMode(aInType) || isScaledDouble(aInType)) return kDoubleType;
+    if (isSingleMode(aInType)) return kSingleType;
+    const bool outWantsSingle = promotionOf(aClient, aOutType).priority == FloatPriority::Single;
+    if (isDoubleMode(aOutType) || isScaledDouble(aOutType) ||
+        (outWantsSingle && !fxpDataTypeUseStrictSingleIfNeeded(&aOutType, true)))
+        return kDoubleType;
+    const bool inWantsSingle = promotionOf(aClient, aInType).priority == FloatPriority::Single;
+    return clientSupportsStrictHalf(aClient) && !inWantsSingle && !outWantsSingle && !isSingleMode(aOutType)
+               ? kHalfType
+               : kSingleType;
+}
+
+/// The same on stored integers: the magnitude is taken for a fraction, shifted up to a half or more, and the result
+/// moved to where it belongs.
+class FixedReciprocal {
+public:
+    FixedReciprocal(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType,
+                    fxpOperationChoices const& aChoices)
+        : fBlock(aBlock), fOutType(aOutType), fInType(aInType), fRounding(int(aChoices.rounding)),
+          fOverflow(int(aChoices.overflow)),
+          fFractionType(makeFixedPoint(false, aInType.wordLength, -aInType.wordLength)),
+          fWorkType(makeFixedPoint(false, aInType.wordLength, 2 - aInType.wordLength))
+    {
+        ignore(fProduct.prepare(aBlock, fWorkType, fWorkType, fFractionType, fRounding, fOverflow));
+        ignore(fSquare.prepare(aBlock, fWorkType, fWorkType, fWorkType, fRounding, fOverflow));
+        ignore(fSum.prepare(aBlock, fWorkType, fWorkType, fRounding, fOverflow));
+    }
+
+    /// What the last negation of a result gave, which is all that the caller ever hears.
+    tssvDiagnosticImpl* apply(fxpScalarOversized& aValue, unsigned int aIterations) const
+    {
+        const int length = fInType.wordLength, sign = isSigned(fInType);
+        const bool isNegative = fxp_FAT_IsNegative(&aValue, &fInType);
+        if (isNegative) ignore(fhpFsoUnaryMinus(fBlock, &aValue, &fInType, fOverflow, true));
+
+        const fxpDataTypeProp halfType = sign != 0 ? makeFixedPoint(true, length, 1 - length) : fFractionType;
+        const fxpScalarOversized half = quantized(0.5, halfType);
+        int scale = fInType.fixedExponent + length;
+        for (int shifts = 0;
+             shifts < length && fxp_FAT_ValueCompareAnyDT(&aValue, &fFractionType, &half, &halfType) < 0; ++shifts) {
+            chunkShiftLeft(&aValue, &fFractionType, 1);
+            --scale;
+        }
+        const bool isZero = loadBits(aValue) == 0;
+        if (isZero && (sign != 0 ? scale <= 1 : scale < 0)) ++scale;
+
+        fxpScalarOversized estimate = quantized(1.0, fWorkType);
+        for (unsigned int step = 0; step < aIterations; ++step) {
+            fxpScalarOversized product, correction = quantized(2.0, fWorkType);
+            ignore(fProduct.apply(product, estimate, aValue));
+            ignore(fSum.subtract(correction, product));
+            ignore(fSquare.apply(estimate, estimate, correction));
+        }
+        fxpDataTypeProp type = moveBinaryPoint(estimate, scale, aIterations == 1 && isZero);
+        type.isSigned = std::uint32_t(sign);
+        castTo(aValue, fOutType, estimate, type);
+        return isNegative ? fhpFsoUnaryMinus(fBlock, &aValue, &fOutType, fOverflow, true) : nullptr;
+    }
+
+private:
+    fxpScalarOversized quantized(double aValue, fxpDataTypeProp const& aType) const
+    {
+        fxpScalarOversized value;
+        ignore(fhpConvertRwvDbl2Fat(fBlock, &value, &aType, aValue, fRounding, fOverflow));
+        return value;
+    }
+    void castTo(fxpScalarOversized& aOut, fxpDataTypeProp const& aOutType, fxpScalarOversized const& aIn,
+                fxpDataTypeProp const& aInType) const
+    {
+        ignore(fhpFsoConvertFat2Fat(fBlock, &aOut, &aOutType, aIn, &aInType, fRounding, fOverflow));
+    }
+    /// Divides an estimate by 2^aScale and tells the type that it has then.
+    fxpDataTypeProp moveBinaryPoint(fxpScalarOversized& aEstimate, int aScale, bool aIsFirstOfZero) const
+    {
+        const int length = fInType.wordLength, sign = isSigned(fInType);
+        fxpDataTypeProp from = fWorkType, to = fWorkType;
+        if (aScale <= 0) {
+            from.fixedExponent = 2 - length - aScale;
+            to.fixedExponent = sign + 1 - fInType.fixedExponent - length;
+        } else {
+            if (-fInType.fixedExponent < 1 - sign) {
+                --aScale;
+                from.fixedExponent = to.fixedExponent = 1 - length;
+            }
+            if (aIsFirstOfZero && aScale == 1 && sign == 1)
+                to.isSigned = 1;
+            else
+                chunkShiftRightArith(&aEstimate, &to, aScale);
+        }
+        castTo(aEstimate, to, aEstimate, from);
+        return to;
+    }
+
+    fxpBlockProperties* const fBlock;
+    fxpDataTypeProp const &fOutType, &fInType;
+    const int fRounding, fOverflow;
+    const fxpDataTypeProp fFractionType, fWorkType;
+    ProductPlan fProduct{ProductPlan::Operation::multiply}, fSquare{ProductPlan::Operation::multiply};
+    SumPlan fSum;
+};
+
+void throwFailedCheck(fxpBlockProperties* aBlock, char const* aMessageId, bool aHasFailed)
+{
+    if (aHasFailed)
+        tssvThrowIExceptionFromDiagnostic(FixPt_ReportDiagnosticError(aBlock, {"TessarilFixedPoint:util", aMessageId}),
+                                          nullptr);
+}
+
+} // namespace
+
+tssvDiagnosticImpl* fxpNRReciprocal(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
+                                    void const* aIn, fxpArrayProp_tag const* aInArray,
+                                    fxpOperationChoices const* aChoices, unsigned int aIterations)
+{
+    fxpDataTypeProp const &outType = *aOutArray->dataType, &inType = *aInArray->dataType;
+    throwFailedCheck(aBlock, "fxpSqrt_inputoutputmismatchsize", differsInSize(*aInArray, aOutArray->numElements));
+    throwFailedCheck(aBlock, "fxpCordic_complexinputnotsupported", aOutArray->isComplex != 0);
+    throwFailedCheck(aBlock, "fxpCordic_complexinputnotsupported", aInArray->isComplex != 0);
+    throwFailedCheck(aBlock, "fxpCordic_slopebiasscaledinputnotsupported", !isBinaryPoint(outType));
+    throwFailedCheck(aBlock, "fxpCordic_slopebiasscaledinputnotsupported", !isBinaryPoint(inType));
+
+    const fxpDataTypeProp calcType = calcTypeOf(clientOf(aBlock), outType, inType);
+    const auto invert = [&]<class Calc>(Calc, fxpScalarOversized& aValue) {
+        const Calc result = reciprocalOf(fatToRealWorld<Calc>(aValue, inType), aIterations);
+        ignore(fhpConvertRwvDbl2Fat(aBlock, &aValue, &outType, asDouble(result), int(aChoices->rounding),
+                                    int(aChoices->overflow)));
+    };
+    const FixedReciprocal fixed(aBlock, outType, inType, *aChoices);
+    tssvDiagnosticImpl* last = nullptr;
+    ElementReader reader(aIn, *aInArray);
+    for (std::uint64_t index = 0; index < aOutArray->numElements; ++index) {
+        reader.next();
+        fxpScalarOversized value = reader.real;
+        if (!isFloating(inType)) {
+            ignore(last);
+            last = fixed.apply(value, aIterations);
+        } else if (isDoubleMode(calcType)) {
+            invert(double{}, value);
+        } else {
+            isSingleMode(calcType) ? invert(float{}, value) : invert(half_t{}, value);
+        }
+        fhpReformatFat2Thin(outputAddress(aOut, *aOutArray, index), &value, &outType);
+        fxpLogUpdateMinMax(aBlock, &value, &outType);
+    }
+    return last;
+}

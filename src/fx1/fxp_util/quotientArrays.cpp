@@ -1,0 +1,136 @@
+#include "fx1/fxp_util/quotientArrays.h"
+
+#include "dataTypeUtil/floatPromotion.h"
+#include "fx1/fxp_util/arrayFrame.h"
+#include "fx1/fxp_util/calcType.h"
+#include "fx1/fxp_util/collapse.h"
+#include "fx1/fxp_util/realWorldValues.h"
+#include "fx1/fxp_util/reciprocal.h"
+
+using Complex = fxpScalarOversizedComplex_tag;
+
+/// A complex number by a real one where a floating type takes part: an imaginary or real dividend leaves the other part
+/// 0, whatever the divisor.
+template <class Calc>
+static bool divideFloating(LoggedSteps& aStep, fxpBlockProperties* aBlock, Complex& aOut,
+                           fxpDataTypeProp const& aOutType, Complex const& aFirst, fxpDataTypeProp const& aFirstType,
+                           fxpScalarOversized const& aSecond, fxpDataTypeProp const& aSecondType,
+                           fxpOperationChoices const& aChoices)
+{
+    const int rounding = int(aChoices.rounding), overflow = int(aChoices.overflow);
+    const Calc real = fatToRealWorld<Calc>(aFirst.fReal, aFirstType);
+    const Calc imaginary = fatToRealWorld<Calc>(aFirst.fImag, aFirstType);
+    const Calc divisor = fatToRealWorld<Calc>(aSecond, aSecondType), zero = toCalc<Calc>(0.0);
+    const bool isReal = asDouble(imaginary) == 0.0, isImaginary = !isReal && asDouble(real) == 0.0;
+    return aStep(storeRealWorldValue(aBlock, aOut.fReal, aOutType, isImaginary ? zero : real / divisor, rounding,
+                                     overflow),
+                 aOut.fReal) &&
+           aStep(storeRealWorldValue(aBlock, aOut.fImag, aOutType, isReal ? zero : imaginary / divisor, rounding,
+                                     overflow),
+                 aOut.fImag);
+}
+
+tssvDiagnosticImpl* fxpDivide(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
+                              void const* aFirst, fxpArrayProp_tag const* aFirstArray, void const* aSecond,
+                              fxpArrayProp_tag const* aSecondArray, fxpOperationChoices const* aChoices)
+{
+    fxpDataTypeProp const &type = *aOutArray->dataType, &firstType = *aFirstArray->dataType,
+                          &secondType = *aSecondArray->dataType;
+    const bool isComplex = aFirstArray->isComplex != 0, isOutComplex = aOutArray->isComplex != 0;
+    const std::uint64_t count = aOutArray->numElements;
+    tssvDiagnosticImpl* const diagnostic = reportFailedChecks(
+        aBlock, "fxpDivide",
+        {{differsInSize(*aFirstArray, count) || differsInSize(*aSecondArray, count),
+          "_nonscalarinputsbethesamesizeastheoutput"},
+         {aSecondArray->isComplex != 0, "_secondinputdenominatorcannotcomplex"},
+         {!isOutComplex && (isComplex || aSecondArray->isComplex != 0), "_outputbecomplexifeitherinputcomplex"}});
+    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+
+    LoggedSteps step(aBlock, *aOutArray->loggingDataType);
+    Complex quotient = {};
+    ProductPlan plan(ProductPlan::Operation::divide);
+    if ((isOutComplex && !isComplex && !step.quantizeZero(quotient.fImag, type, *aChoices)) ||
+        !step(plan.prepare(aBlock, type, firstType, secondType, int(aChoices->rounding), int(aChoices->overflow))))
+        return step.diagnostic();
+
+    const bool isFloatingComplex = isComplex && (isFloating(type) || isFloating(firstType) || isFloating(secondType));
+    const fxpDataTypeProp calcType =
+        DatatypeRules::getMixedFloatMulDivOperationType(clientOf(aBlock), type, firstType, secondType);
+    const auto divide = [&](Complex const& aDividend, fxpScalarOversized const& aDivisor) {
+        if (!isFloatingComplex)
+            return step(plan.apply(quotient.fReal, aDividend.fReal, aDivisor), quotient.fReal) &&
+                   (!isComplex || step(plan.apply(quotient.fImag, aDividend.fImag, aDivisor), quotient.fImag));
+        if (fhpConvertFat2RwvDbl(&aDivisor, &secondType) == 0.0 && !step(FixPt_ReportDivisionByZero(aBlock)))
+            return false;
+        const auto divideIn = [&]<class Calc>(Calc) {
+            return divideFloating<Calc>(step, aBlock, quotient, type, aDividend, firstType, aDivisor, secondType,
+                                        *aChoices);
+        };
+        if (isDoubleMode(calcType)) return divideIn(double{});
+        return isSingleMode(calcType) ? divideIn(float{}) : divideIn(half_t{});
+    };
+    ElementReader first(aFirst, *aFirstArray), second(aSecond, *aSecondArray);
+    for (std::uint64_t index = 0; index < count; ++index) {
+        first.next();
+        second.next();
+        if (!divide(first.value(), second.real)) return step.diagnostic();
+        writeElement(outputAddress(aOut, *aOutArray, index), *aOutArray, quotient);
+    }
+    return nullptr;
+}
+
+tssvDiagnosticImpl* fxpDivideCollapse(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
+                                      void const* aIn, fxpArrayProp_tag const* aInArray, int aDimension,
+                                      fxpOperationChoices const* aChoices)
+{
+    fxpDataTypeProp const &type = *aOutArray->dataType, &inType = *aInArray->dataType;
+    const int rounding = int(aChoices->rounding), overflow = int(aChoices->overflow);
+    return collapse(aBlock, aOut, *aOutArray, *aInArray, aDimension, [&](char* aElement, CollapseRun const& aRun) {
+        tssvDiagnosticImpl* const diagnostic = reportFailedChecks(
+            aBlock, "fxpDivideCollapse", {{aInArray->isComplex != 0, "_inputdenominatorcannotcomplex"}});
+        if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+
+        LoggedSteps step(aBlock, *aOutArray->loggingDataType);
+        Complex total = {};
+        if (aOutArray->isComplex != 0 && !step.quantizeZero(total.fImag, type, *aChoices)) return step.diagnostic();
+        ReciprocalPlan reciprocal;
+        ProductPlan quotient(ProductPlan::Operation::divide);
+        if (aRun.size() != 0 && (!step(reciprocal.prepare(aBlock, type, inType, rounding, overflow)) ||
+                                 !step(quotient.prepare(aBlock, type, type, inType, rounding, overflow))))
+            return step.diagnostic();
+        for (std::uint64_t index = 0; index < aRun.size(); ++index) {
+            const Complex divisor = readElement(elementAddress(aIn, *aInArray, aRun[index]), *aInArray);
+            tssvDiagnosticImpl* const result = index == 0 ? reciprocal.apply(total.fReal, divisor.fReal)
+                                                          : quotient.apply(total.fReal, total.fReal, divisor.fReal);
+            if (!step(result, total.fReal)) return step.diagnostic();
+        }
+        writeElement(aElement, *aOutArray, total);
+        return diagnostic;
+    });
+}
+
+tssvDiagnosticImpl* fxpReciprocal(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
+                                  void const* aIn, fxpArrayProp_tag const* aInArray,
+                                  fxpOperationChoices const* aChoices)
+{
+    fxpDataTypeProp const& type = *aOutArray->dataType;
+    tssvDiagnosticImpl* const diagnostic = reportFailedChecks(
+        aBlock, "fxpReciprocal",
+        {{differsInSize(*aInArray, aOutArray->numElements), "_nonscalarinputsbethesamesizeastheoutput"},
+         {aInArray->isComplex != 0, "_inputdenominatorcannotcomplex"}});
+    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+
+    LoggedSteps step(aBlock, *aOutArray->loggingDataType);
+    Complex value = {};
+    ReciprocalPlan plan;
+    if ((aOutArray->isComplex != 0 && !step.quantizeZero(value.fImag, type, *aChoices)) ||
+        !step(plan.prepare(aBlock, type, *aInArray->dataType, int(aChoices->rounding), int(aChoices->overflow))))
+        return step.diagnostic();
+    ElementReader reader(aIn, *aInArray);
+    for (std::uint64_t index = 0; index < aOutArray->numElements; ++index) {
+        reader.next();
+        if (!step(plan.apply(value.fReal, reader.real), value.fReal)) return step.diagnostic();
+        writeElement(outputAddress(aOut, *aOutArray, index), *aOutArray, value);
+    }
+    return nullptr;
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "export.h"
+#include "fx1/fxp_util/ProductPlan.h"
+
+/// One divided by values of any type, decided once for many. With fixed-point types a constant, which also holds both
+/// slopes, is divided by the stored integer.
+class ReciprocalPlan {
+public:
+    tssvDiagnosticImpl* prepare(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType,
+                                fxpDataTypeProp const& aInType, int aRounding, int aOverflow);
+    tssvDiagnosticImpl* apply(fxpScalarOversized& aOut, fxpScalarOversized const& aIn) const;
+
+private:
+    fxpDataTypeProp constantType(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType) const;
+
+    fxpBlockProperties* fBlock = nullptr;
+    std::optional<CastPlan> fInCast, fOutCast; ///< of types with a bias
+    double fIdeal = 1.0;
+    fxpDataTypeProp fConstantType = {};
+    fxpScalarOversized fConstant = {};
+    ProductPlan fDivision{ProductPlan::Operation::divide};
+};
+
+KTVARNEX_API tssvDiagnosticImpl* fhpFsoReciprocal(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                                  fxpDataTypeProp const* aOutType, fxpScalarOversized aIn,
+                                                  fxpDataTypeProp const* aInType, int aRounding, int aOverflow);
