@@ -37,7 +37,8 @@ OptionalNormalizedScaling getFxpBestPrecisionScaling(VarnexClientInterface const
     for (fxpDataTypeProp const& type : aTypes) {
         const auto fraction = rat(type.slopeAdjustmentFactor, kRatTolerance);
         if (!fraction) return {};
-        Fraction const& added = fractions.emplace_back(Int128(fraction->numerator), Int128(fraction->denominator));
+        fractions.push_back({Int128(fraction->numerator), Int128(fraction->denominator)});
+        Fraction const& added = fractions.back();
         divisor = greatestCommonDivisor(divisor, added.numerator);
         multiple = multiple / greatestCommonDivisor(multiple, added.denominator) * added.denominator;
     }

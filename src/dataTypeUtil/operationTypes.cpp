@@ -13,7 +13,7 @@ static VarnexClientInterface* clientBehind(fxpInterfaceHolder const* aHolder)
 
 tssvDiagnosticImpl* fxpDataTypePropMulRule(fxpBlockProperties* aBlock, fxpDataTypeProp* aOutType,
                                            fxpDataTypeProp const* aFirst, fxpDataTypeProp const* aSecond,
-                                           fxpProdHardware aHardware, bool aWithBias)
+                                           fxpProdHardware const& aHardware, bool aWithBias)
 {
     return DatatypeRules::fxpDataTypeRuleMul_ErrorOnExcessBits(clientBehind(aBlock), *aOutType, *aFirst, *aSecond,
                                                                aHardware, aWithBias);

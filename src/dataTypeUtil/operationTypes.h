@@ -11,7 +11,7 @@
 
 KTVARNEX_API tssvDiagnosticImpl* fxpDataTypePropMulRule(fxpBlockProperties* aBlock, fxpDataTypeProp* aOutType,
                                                         fxpDataTypeProp const* aFirst, fxpDataTypeProp const* aSecond,
-                                                        fxpProdHardware aHardware, bool aWithBias);
+                                                        fxpProdHardware const& aHardware, bool aWithBias);
 KTVARNEX_API tssvDiagnosticImpl* fxpDataTypePropMulRule(fxpBlockProperties* aBlock, fxpDataTypeProp* aOutType,
                                                         fxpDataTypeProp const* aFirst, fxpDataTypeProp const* aSecond,
                                                         fxpProdHardware const* aHardware,

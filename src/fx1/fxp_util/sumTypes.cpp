@@ -6,20 +6,20 @@
 #include "dataTypeUtil/typeOperations.h"
 #include "dataTypeUtil/typeRelations.h"
 #include "mpr/ExactValue.h"
+#include "platform/exception.h"
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <vector>
 
 using VARNEX::FxpVector;
 
 tssvDiagnosticImpl* fxpSelectSumBlockOutDataType(VarnexClientInterface& aClient, fxpDataTypeProp& aOutType,
                                                  FxpVector<fxpDataTypeProp> const& aInputs)
 {
-    OvercoatOptions options;
-    options.setSumSpecialMode(true);
-    options.setCustomFloatOutputRule(aClient.getCustomFloatOutputTypeRule());
-    return fxpDataTypeOvercoatProps(&aClient, aInputs, options).getOvercoatDataType(&aOutType, nullptr);
+    return fxpDataTypeOvercoatProps(&aClient, aInputs, makeOvercoatOptions(OvercoatOptions::SumSpecialMode))
+        .getOvercoatDataType(&aOutType, nullptr);
 }
 
 tssvDiagnosticImpl* fxpSelectSumBlockOutDataType(VarnexClientInterface& aClient, fxpDataTypeProp* aOutType,
@@ -30,174 +30,157 @@ tssvDiagnosticImpl* fxpSelectSumBlockOutDataType(VarnexClientInterface& aClient,
 
 namespace {
 
-/// One end of what the accumulator can reach, in units of the output, and the type that holds it.
+double netBiasOf(FxpVector<fxpDataTypeProp> const& aInputs, FxpVector<fxpSign> const& aSigns,
+                 fxpDataTypeProp const& aOutType)
+{
+    double bias = -aOutType.bias;
+    for (std::size_t index = 0; index < aInputs.size(); ++index)
+        bias += aSigns[index] == FXP_SIGN_MINUS ? -aInputs[index].bias : aInputs[index].bias;
+    return bias / totalSlope(aOutType);
+}
+
+/// The inputs without their biases, as binary-point types in units of the output.
+tssvDiagnosticImpl* measureInputs(VarnexClientInterface& aClient, FxpVector<fxpDataTypeProp> const& aInputs,
+                                  fxpDataTypeProp const& aOutType, std::vector<fxpDataTypeProp>& aTypes)
+{
+    for (std::size_t index = 0; index < aInputs.size(); ++index) {
+        fxpDataTypeProp const& input = aInputs[index];
+        if (index > 0 && sameType(input, aInputs[index - 1])) {
+            aTypes.push_back(aTypes.back());
+            continue;
+        }
+        fxpDataTypeProp relative =
+            makeFixedPoint(isSigned(input), input.wordLength, input.fixedExponent - aOutType.fixedExponent,
+                           input.slopeAdjustmentFactor / aOutType.slopeAdjustmentFactor);
+        tssvDiagnosticImpl* const diagnostic = reportExceptions(aClient, [&] {
+            VARNEX::slopeNormalize(aClient, &relative);
+            VARNEX::selectRadixDataTypeMax(aClient, &aTypes.emplace_back(), &relative);
+        });
+        if (diagnostic != nullptr || aClient.getHoldErrorFlag()) return diagnostic;
+    }
+    return nullptr;
+}
+
+/// Cuts a type down to a limit, or to the reference if that is longer, and tells whether that changed it.
+bool cut(fxpDataTypeProp& aType, fxpDataTypeProp const& aReference, unsigned int aLimit)
+{
+    const int before = aType.wordLength;
+    VARNEX::discardBitsForMaxSize(int(aLimit), &aType, &aReference, nullptr, nullptr, nullptr);
+    return aType.wordLength != before;
+}
+
+/// One end of what the accumulator can reach, in units of the output, and the type that is kept for it. Only the net
+/// bias of a scaled double may be finer than its type.
 struct Bound {
+    Bound(Integer const& aValue, fxpDataTypeProp const& aType) : value{aValue, aType}, type(aType) {}
+    Bound(mpr::ExactValue const& aValue, fxpDataTypeProp const& aType) : value(aValue), type(aType) {}
+
+    /// Gives up the bits above the value.
+    void shrink()
+    {
+        const int length = int((value.value < 0 ? ~value.value : value.value).length());
+        type.wordLength = value.value.sign() == 0 ? 2 : std::max(length, 1) + isSigned(type);
+    }
+
     mpr::ExactValue value;
     fxpDataTypeProp type;
-};
-
-/// The range of an input in the same units.
-struct InputRange {
-    fxpDataTypeProp type = makeFixedPoint(true, 16);
-    Integer minimum, maximum;
 };
 
 /// Follows the interval of partial sums, input by input.
 class SumRange {
 public:
-    SumRange(VarnexClientInterface& aClient, fxpDataTypeProp const& aOutType, fxpModeDataType aMode)
-        : fClient(aClient), fOutType(aOutType), fMode(aMode)
-    {
-    }
-    void follow(FxpVector<fxpDataTypeProp> const& aInputs, FxpVector<fxpSign> const& aSigns);
-    fxpDataTypeProp accumulatorType(fxpModeOverflow aOverflow);
+    SumRange(std::vector<fxpDataTypeProp> const& aTypes, FxpVector<fxpSign> const& aSigns, double aNetBias,
+             fxpModeDataType aMode, fxpDataTypeProp const& aOutType);
+    fxpDataTypeProp accumulatorType(VarnexClientInterface const& aClient, fxpModeOverflow aOverflow);
     bool areBitsDiscarded() const { return fAreBitsDiscarded; }
 
 private:
-    double netBias(FxpVector<fxpDataTypeProp> const& aInputs, FxpVector<fxpSign> const& aSigns) const;
-    void readRange(fxpDataTypeProp const& aInput);
-    void add(Bound& aBound, Integer const& aValue, bool aIsSubtracted);
-    void shrink(Bound& aBound) const;
-    bool cut(fxpDataTypeProp& aType, fxpDataTypeProp const& aReference, unsigned int aLimit) const;
+    void add(Bound& aBound, Integer const& aValue, fxpDataTypeProp const& aInput, bool aIsSubtracted);
 
-    VarnexClientInterface& fClient;
+    const fxpModeDataType fMode;
     fxpDataTypeProp const& fOutType;
-    fxpModeDataType fMode;
-    InputRange fInput;
-    Bound fLow, fHigh;
+    Bound fLow{0, makeFixedPoint(false, 1)}, fHigh = fLow;
     bool fAreBitsDiscarded = false;
 };
 
-double SumRange::netBias(FxpVector<fxpDataTypeProp> const& aInputs, FxpVector<fxpSign> const& aSigns) const
+SumRange::SumRange(std::vector<fxpDataTypeProp> const& aTypes, FxpVector<fxpSign> const& aSigns, double aNetBias,
+                   fxpModeDataType aMode, fxpDataTypeProp const& aOutType)
+    : fMode(aMode), fOutType(aOutType)
 {
-    double bias = -fOutType.bias;
-    for (std::size_t index = 0; index < aInputs.size(); ++index)
-        bias += aSigns[index] == FXP_SIGN_MINUS ? -aInputs[index].bias : aInputs[index].bias;
-    return bias / totalSlope(fOutType);
-}
-
-/// A type that can't be had leaves the last range; the client holds the error then.
-void SumRange::readRange(fxpDataTypeProp const& aInput)
-{
-    fxpDataTypeProp relative =
-        makeFixedPoint(isSigned(aInput), aInput.wordLength, aInput.fixedExponent - fOutType.fixedExponent,
-                       aInput.slopeAdjustmentFactor / fOutType.slopeAdjustmentFactor);
-    tssvDiagnosticImpl* diagnostic = reportExceptions(fClient, [&] { VARNEX::slopeNormalize(fClient, &relative); });
-    tssvDiscardDiagnostic(diagnostic);
-    fxpDataTypeProp radix;
-    diagnostic = fxpSelectRadixDataTypeMax(fClient, &radix, &relative);
-    if (diagnostic == nullptr && !fClient.getHoldErrorFlag())
-        fInput = {radix, mpr::minStored<Integer>(radix), mpr::maxStored<Integer>(radix)};
-    tssvDiscardDiagnostic(diagnostic);
-}
-
-/// Cuts a type down to a limit, or to the reference if that is longer, and tells whether that changed it.
-bool SumRange::cut(fxpDataTypeProp& aType, fxpDataTypeProp const& aReference, unsigned int aLimit) const
-{
-    const fxpDataTypeProp before = aType;
-    VARNEX::discardBitsForMaxSize(int(aLimit), &aType, &aReference, nullptr, nullptr, nullptr);
-    return !sameType(before, aType);
-}
-
-void SumRange::add(Bound& aBound, Integer const& aValue, bool aIsSubtracted)
-{
-    fxpDataTypeProp const &bound = aBound.type, &input = fInput.type;
-    const bool hasSign = isSigned(bound) || isSigned(input) || aIsSubtracted;
-    const std::int64_t boundTop =
-        std::int64_t{bound.fixedExponent} + bound.wordLength + (hasSign && !isSigned(bound) && isSigned(input));
-    const std::int64_t inputTop = std::int64_t{input.fixedExponent} + input.wordLength + (hasSign && !isSigned(input));
-    const int exponent = std::min(bound.fixedExponent, input.fixedExponent);
-    fxpDataTypeProp type = makeFixedPoint(hasSign, int(std::max(boundTop, inputTop) + 1 - exponent), exponent);
-    if (type.wordLength > FXP_MAX_BITS) {
-        fAreBitsDiscarded = true;
-        cut(type, toStoredIntegerType(fOutType), FXP_MAX_BITS);
-    }
-    const auto castTo = [&](mpr::ExactValue const& aExact) {
-        return mpr::cast(aExact, type, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE).value;
-    };
-    const Integer first = castTo(aBound.value), second = castTo({aValue, input});
-    const Integer sum = aIsSubtracted ? first - second : first + second;
-    aBound = {{mpr::fit(sum, type, FXP_OVERFLOW_SATURATE).value, type}, type};
-}
-
-void SumRange::shrink(Bound& aBound) const
-{
-    Integer const& value = aBound.value.value;
-    const std::int64_t needed = (value < 0 ? ~value : value).length() + isSigned(aBound.type);
-    const int least = value.sign() == 0 ? 2 : 1 + isSigned(aBound.type);
-    aBound.type.wordLength = value.sign() == 0 ? least : std::max(int(needed), least);
-    aBound.value.type = aBound.type;
-}
-
-void SumRange::follow(FxpVector<fxpDataTypeProp> const& aInputs, FxpVector<fxpSign> const& aSigns)
-{
-    const std::size_t count = aInputs.size();
+    const std::size_t count = aTypes.size();
     std::size_t start = count; // the input whose range the bounds begin with
-    const bool areAllSame = aInputs.areAllElementsSame();
-    if (areAllSame) readRange(aInputs[0]);
-    if (const double bias = netBias(aInputs, aSigns); bias != 0.0) {
+    if (aNetBias != 0.0) {
         constexpr double kMost = std::numeric_limits<double>::max();
-        const double finite = std::isnan(bias) ? 0.0 : std::clamp(bias, -kMost, kMost);
+        const double finite = std::isnan(aNetBias) ? 0.0 : std::clamp(aNetBias, -kMost, kMost);
         fxpDataTypeProp type = makeType(fMode, true, 16);
         fxpGetSmallestDTFromRwvDbl(finite, &type);
-        fLow = {mpr::exactFloat(finite), type};
-        fHigh = fLow;
+        fLow = fHigh = {mpr::exactFloat(finite), type};
     } else {
         for (start = 0; start < count && aSigns[start] == FXP_SIGN_MINUS;) ++start;
         if (start < count) {
-            if (!areAllSame) readRange(aInputs[start]);
-            fLow = {{fInput.minimum, fInput.type}, fInput.type};
-            fHigh = {{fInput.maximum, fInput.type}, fInput.type};
-        } else {
-            const fxpDataTypeProp type = makeFixedPoint(false, 1);
-            fLow = fHigh = {{0, type}, type};
+            fLow = {mpr::minStored<Integer>(aTypes[start]), aTypes[start]};
+            fHigh = {mpr::maxStored<Integer>(aTypes[start]), aTypes[start]};
         }
     }
-    bool isShrunk = false;
-    for (std::size_t index = 0; index < count && !fClient.getHoldErrorFlag(); ++index) {
+    for (std::size_t index = 0; index < count; ++index) {
         if (index == start) continue;
-        if (!areAllSame) readRange(aInputs[index]);
+        fxpDataTypeProp const& type = aTypes[index];
+        const Integer minimum = mpr::minStored<Integer>(type), maximum = mpr::maxStored<Integer>(type);
         const bool isSubtracted = aSigns[index] == FXP_SIGN_MINUS;
-        add(fLow, isSubtracted ? fInput.maximum : fInput.minimum, isSubtracted);
-        add(fHigh, isSubtracted ? fInput.minimum : fInput.maximum, isSubtracted);
-        isShrunk = index % 4 == 3;
-        if (isShrunk) {
-            shrink(fLow);
-            shrink(fHigh);
+        add(fLow, isSubtracted ? maximum : minimum, type, isSubtracted);
+        add(fHigh, isSubtracted ? minimum : maximum, type, isSubtracted);
+        if (index % 4 == 3) {
+            fLow.shrink();
+            fHigh.shrink();
         }
     }
-    if (!isShrunk) {
-        shrink(fLow);
-        shrink(fHigh);
-    }
+    fLow.shrink();
+    fHigh.shrink();
 }
 
-fxpDataTypeProp SumRange::accumulatorType(fxpModeOverflow aOverflow)
+void SumRange::add(Bound& aBound, Integer const& aValue, fxpDataTypeProp const& aInput, bool aIsSubtracted)
+{
+    fxpDataTypeProp const& bound = aBound.type;
+    const bool hasSign = isSigned(bound) || isSigned(aInput) || aIsSubtracted;
+    const std::int64_t boundTop =
+        std::int64_t{bound.fixedExponent} + bound.wordLength + (!isSigned(bound) && isSigned(aInput));
+    const std::int64_t inputTop =
+        std::int64_t{aInput.fixedExponent} + aInput.wordLength + (hasSign && !isSigned(aInput));
+    const int exponent = std::min(bound.fixedExponent, aInput.fixedExponent);
+    fxpDataTypeProp type = makeFixedPoint(hasSign, int(std::max(boundTop, inputTop) + 1 - exponent), exponent);
+    fAreBitsDiscarded |= cut(type, toStoredIntegerType(fOutType), FXP_MAX_BITS);
+
+    const auto castToType = [&](mpr::ExactValue const& aExact) {
+        return mpr::cast(aExact, type, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE).value;
+    };
+    const Integer first = castToType(aBound.value), second = castToType({aValue, aInput});
+    aBound = {mpr::fit(aIsSubtracted ? first - second : first + second, type, FXP_OVERFLOW_SATURATE).value, type};
+}
+
+fxpDataTypeProp SumRange::accumulatorType(VarnexClientInterface const& aClient, fxpModeOverflow aOverflow)
 {
     const auto topOf = [](fxpDataTypeProp const& aType) {
-        return aType.fixedExponent + aType.wordLength - 1 - isSigned(aType);
+        return aType.fixedExponent + aType.wordLength - isSigned(aType);
     };
     const bool hasSign = isSigned(fLow.type) || isSigned(fHigh.type);
     const int exponent = std::min(fLow.type.fixedExponent, fHigh.type.fixedExponent);
-    fxpDataTypeProp type =
-        makeType(fMode, hasSign, std::max(topOf(fLow.type), topOf(fHigh.type)) - exponent + hasSign + 1,
-                 exponent + fOutType.fixedExponent, fOutType.slopeAdjustmentFactor, fOutType.bias);
-    if (type.wordLength > FXP_MAX_BITS) {
-        fAreBitsDiscarded = true;
-        cut(type, fOutType, FXP_MAX_BITS);
+    fxpDataTypeProp type = makeType(fMode, hasSign, std::max(topOf(fLow.type), topOf(fHigh.type)) - exponent + hasSign,
+                                    exponent + fOutType.fixedExponent, fOutType.slopeAdjustmentFactor, fOutType.bias);
+    fAreBitsDiscarded |= cut(type, fOutType, FXP_MAX_BITS);
+
+    unsigned int longest = aClient.getMaxSupportedWordLength();
+    if (!aClient.isNullClient()) {
+        fxpProdHardware const& hardware = hardwareOf(aClient);
+        HWIntegerWordLengths& model = *hardware.getHWIntegerWordlengths();
+        if (hardware.isHWDeviceTypeMicropcessor()) {
+            const unsigned int nominal = model.getBitsPerNominalInteger();
+            if (aOverflow != FXP_OVERFLOW_SATURATE) cut(type, fOutType, nominal);
+            type.wordLength =
+                int(std::max(model.getContainerWordLength(unsigned(type.wordLength), HW_CONTAINER_ANY), nominal));
+            longest = model.getBitsPerLargestInteger();
+        }
     }
-    fxpProdHardware const& hardware = hardwareOf(fClient);
-    HWIntegerWordLengths& model = *hardware.getHWIntegerWordlengths();
-    unsigned int longest = fClient.getMaxSupportedWordLength();
-    if (!fClient.isNullClient()) {
-        if (aOverflow != FXP_OVERFLOW_SATURATE && hardware.isHWDeviceTypeMicropcessor())
-            cut(type, fOutType, model.getBitsPerNominalInteger());
-        if (!hardware.isHWDeviceTypeASIC())
-            type.wordLength = int(std::max(model.getContainerWordLength(unsigned(type.wordLength), HW_CONTAINER_ANY),
-                                           model.getBitsPerNominalInteger()));
-        if (hardware.isHWDeviceTypeMicropcessor()) longest = model.getBitsPerLargestInteger();
-    }
-    if (cut(type, fOutType, longest)) fAreBitsDiscarded = true;
+    fAreBitsDiscarded |= cut(type, fOutType, longest);
     return type;
 }
 
@@ -211,19 +194,22 @@ tssvDiagnosticImpl* fxpSelectSumBlockIntermediateDataType(VarnexClientInterface&
 {
     using namespace DatatypeRules;
     aAreBitsDiscarded = false;
-    const fxpDataTypeProp outType = aOutType;
     const CommonScaling common = findCommonScaling(aClient, aInputs);
     FloatPromotion promotion = common.promotion;
-    if (isFloating(outType) && !isScaledDouble(outType))
-        promotion = combineForOperation(&aClient, promotion, operationPromotionOf(&aClient, outType));
+    if (isFloating(aOutType) && !isScaledDouble(aOutType))
+        promotion = combineForOperation(&aClient, promotion, operationPromotionOf(&aClient, aOutType));
     if (promotion.isFloating()) {
         aAccumulator = floatingType(combineForOperation(&aClient, promotion, promotion).priority);
         return nullptr;
     }
-    SumRange range(aClient, outType, common.mode);
-    range.follow(aInputs, aSigns);
-    if (aClient.getHoldErrorFlag()) return nullptr;
-    aAccumulator = range.accumulatorType(aChoices.overflow);
+    if (aSigns.size() != aInputs.size())
+        fl_diag_terminate("numInputs == mInputTypes.size()", __FILE__, __LINE__, __func__);
+
+    std::vector<fxpDataTypeProp> types;
+    tssvDiagnosticImpl* const diagnostic = measureInputs(aClient, aInputs, aOutType, types);
+    if (diagnostic != nullptr || aClient.getHoldErrorFlag()) return diagnostic;
+    SumRange range(types, aSigns, netBiasOf(aInputs, aSigns, aOutType), common.mode, aOutType);
+    aAccumulator = range.accumulatorType(aClient, aChoices.overflow);
     aAreBitsDiscarded = range.areBitsDiscarded();
     return nullptr;
 }
