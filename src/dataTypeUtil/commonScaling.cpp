@@ -6,7 +6,6 @@
 #include "type_basic/rat.h"
 
 #include <algorithm>
-#include <cmath>
 #include <limits>
 
 namespace VARNEX {
@@ -37,13 +36,13 @@ OptionalNormalizedScaling getFxpBestPrecisionScaling(VarnexClientInterface const
     for (fxpDataTypeProp const& type : aTypes) {
         const auto fraction = rat(type.slopeAdjustmentFactor, kRatTolerance);
         if (!fraction) return {};
-        fractions.push_back({Int128(fraction->numerator), Int128(fraction->denominator)});
-        Fraction const& added = fractions.back();
-        divisor = greatestCommonDivisor(divisor, added.numerator);
-        multiple = multiple / greatestCommonDivisor(multiple, added.denominator) * added.denominator;
+        const Integer numerator = Int128(fraction->numerator), denominator = Int128(fraction->denominator);
+        fractions.push_back({numerator, denominator});
+        divisor = greatestCommonDivisor(divisor, numerator);
+        multiple = multiple / greatestCommonDivisor(multiple, denominator) * denominator;
     }
     const double slope = mpr::toDouble(divisor, 0) / mpr::toDouble(multiple, 0);
-    if (slope == 0.0 || !std::isfinite(slope)) return {};
+    if (slope == 0.0) return {}; // no double is that small
 
     // How often the common slope goes into a type's own: the twos of that number coarsen the common exponent.
     std::int64_t exponent = std::numeric_limits<std::int64_t>::max();

@@ -30,17 +30,9 @@ tssvDiagnosticImpl* fxpPromoteToDeploymentInt(fxpBlockProperties* aBlock, fxpDat
 
 tssvDiagnosticImpl* fxpPromoteToDeploymentIntOrBiggerWL(fxpBlockProperties* aBlock, fxpDataTypeProp* aType)
 {
-    fxpProdHardware const* const hardware = clientOrNull(aBlock).getProductionHardware();
-    if (hardware != nullptr && hardware->isHWDeviceTypeMicropcessor()) {
-        HWIntegerWordLengths const& model = *hardware->getHWIntegerWordlengths();
-        bool isInteger = false;
-        for (auto width = model.beginIntegerElementIterator(); !(width == model.endElementIterator()); ++width)
-            isInteger = isInteger || int(*width) == aType->wordLength;
-        const int before = aType->wordLength;
-        if (!isSigned(*aType) || !isInteger) fxpPromoteToDeploymentInt(aBlock, aType);
-        if (aType->wordLength != before) return nullptr;
-    }
-    fxpChangeFixptSigned2Unsigned(aType);
+    const int before = aType->wordLength;
+    if (clientOrNull(aBlock).getProductionHardware() != nullptr) fxpPromoteToDeploymentInt(aBlock, aType);
+    if (aType->wordLength == before) fxpChangeFixptSigned2Unsigned(aType);
     return nullptr;
 }
 

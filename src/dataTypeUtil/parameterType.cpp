@@ -1,11 +1,12 @@
 #include "dataTypeUtil/parameterType.h"
 
-#include "client/clients.h"
+#include "client/fxpProdHardware.h"
 #include "tools/featureSwitches.h"
 #include "type_basic/dataType.h"
 #include "type_basic/dataTypeFunctions.h"
 
 #include <algorithm>
+#include <limits>
 
 fxpDataTypeProp VARNEX::getParameterQuantizationDataType(VarnexClientInterface const& aClient,
                                                          fxpDataTypeProp const& aType,
@@ -19,13 +20,12 @@ fxpDataTypeProp VARNEX::getParameterQuantizationDataType(VarnexClientInterface c
     type.fixedExponent = 0;
     type.slopeAdjustmentFactor = 1.0;
     type.bias = 0.0;
-    if (TSFEAT_BetterParameterQuantization->value() != 0) {
-        VarnexClientInterface const& client = aClient.isNullClient() ? FxpClientCalvaneHost::getInstance() : aClient;
-        type.wordLength = std::max(type.wordLength, int(getHalfHardwareWordLength(client)));
-    }
-    int exponent = fxpCxParameterGetFixExp(aParameter.values.get(), &type, true);
-    for (cxArrayPtr const* const limit : {&aParameter.minimum, &aParameter.maximum})
-        if (*limit != nullptr) exponent = std::max(exponent, fxpCxParameterGetFixExp(limit->get(), &type, true));
+    if (TSFEAT_BetterParameterQuantization->value() != 0)
+        type.wordLength = std::max(type.wordLength, int(getHalfHardwareWordLength(aClient)));
+
+    int exponent = std::numeric_limits<int>::min();
+    for (cxArrayPtr const* const array : {&aParameter.values, &aParameter.minimum, &aParameter.maximum})
+        if (*array != nullptr) exponent = std::max(exponent, fxpCxParameterGetFixExp(array->get(), &type, true));
     type.fixedExponent = exponent;
     return type;
 }

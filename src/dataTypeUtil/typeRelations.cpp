@@ -11,9 +11,9 @@
 #include "type_basic/thinValue.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstring>
-#include <limits>
 
 /// Whether the second value replaces the first one as the extreme on one side: 1 the largest, -1 the smallest.
 static bool isMoreExtreme(fxpScalarOversized const& aSecond, fxpScalarOversized const& aFirst,
@@ -37,16 +37,14 @@ fxpScalarOversized fxp_FAT_ValueMinSameDT(fxpScalarOversized aFirst, fxpScalarOv
 
 static fxpScalarOversized largestValue(fxpDataTypeProp const& aType)
 {
-    constexpr double kLargestHalf = 65504.0, kLargestDouble = std::numeric_limits<double>::max();
     fxpScalarOversized largest = {};
-    if (!isFloating(aType))
+    if (!isFloating(aType)) {
         fxp_FATPT_SetMax(&largest, &aType);
-    else if (isScaledDouble(aType))
-        largest.FltPt = (kLargestDouble - aType.bias) / totalSlope(aType);
-    else
-        largest.FltPt = isHalf(aType)         ? kLargestHalf
-                        : isSingleMode(aType) ? double(std::numeric_limits<float>::max())
-                                              : kLargestDouble;
+        return largest;
+    }
+    constexpr double kLargestHalf = 65504.0;
+    largest.FltPt = isHalf(aType) ? kLargestHalf : fxpDataTypeRWVLimit(&aType, FIXPT_LIMIT_MAX);
+    if (isScaledDouble(aType)) largest.FltPt = (largest.FltPt - aType.bias) / totalSlope(aType);
     return largest;
 }
 
@@ -61,22 +59,25 @@ int fxpGreaterPositiveRangeDtp(fxpDataTypeProp const* aFirst, fxpDataTypeProp co
     return (left > right) - (left < right);
 }
 
-int fxpGreaterPositiveRange(fxpBlockProperties* aBlock, int aFirstId, int aSecondId)
-{
-    fxpDataTypeProp const* const first = fxpGetDataTypeProperties(aBlock, aFirstId);
-    fxpDataTypeProp const* const second = fxpGetDataTypeProperties(aBlock, aSecondId);
-    return first == nullptr || second == nullptr ? 0 : fxpGreaterPositiveRangeDtp(first, second);
-}
-
-int fxpGreaterPositiveRangeIgnoreScaledDouble(fxpBlockProperties* aBlock, int aFirstId, int aSecondId)
+static int compareRanges(fxpBlockProperties* aBlock, int aFirstId, int aSecondId, void (*aPrepare)(fxpDataTypeProp*))
 {
     fxpDataTypeProp const* const first = fxpGetDataTypeProperties(aBlock, aFirstId);
     fxpDataTypeProp const* const second = fxpGetDataTypeProperties(aBlock, aSecondId);
     if (first == nullptr || second == nullptr) return 0;
     fxpDataTypeProp left = *first, right = *second;
-    fxpChangeScaledDoubleToFixpt(&left);
-    fxpChangeScaledDoubleToFixpt(&right);
+    aPrepare(&left);
+    aPrepare(&right);
     return fxpGreaterPositiveRangeDtp(&left, &right);
+}
+
+int fxpGreaterPositiveRange(fxpBlockProperties* aBlock, int aFirstId, int aSecondId)
+{
+    return compareRanges(aBlock, aFirstId, aSecondId, [](fxpDataTypeProp*) {});
+}
+
+int fxpGreaterPositiveRangeIgnoreScaledDouble(fxpBlockProperties* aBlock, int aFirstId, int aSecondId)
+{
+    return compareRanges(aBlock, aFirstId, aSecondId, fxpChangeScaledDoubleToFixpt);
 }
 
 /// Whether a floating format holds every value of a fixed-point or boolean type.
@@ -84,9 +85,9 @@ static bool formatHolds(fxpDataTypeProp const& aType, int aLeastExponent, int aG
 {
     if (isBoolean(aType)) return true;
     const fxpDataTypeProp radix = VARNEX::getFullPrecisionRadixTypeFromFixptType(&aType);
-    return isBoolean(radix) || (radix.fixedExponent >= aLeastExponent &&
-                                std::int64_t{radix.fixedExponent} + radix.wordLength - 1 <= aGreatestExponent &&
-                                radix.wordLength - isSigned(radix) <= aMantissaBits);
+    return radix.fixedExponent >= aLeastExponent &&
+           std::int64_t{radix.fixedExponent} + radix.wordLength - 1 <= aGreatestExponent &&
+           radix.wordLength - isSigned(radix) <= aMantissaBits;
 }
 
 /// The same for types of different biases, one of which is 0.
@@ -127,22 +128,19 @@ tssvDiagnosticImpl* fxpGetSmallestDTFromRwvDbl(double aValue, fxpDataTypeProp* a
     constexpr int kMantissaBits = 53;
     const bool isNegative = aValue < 0.0;
     aType->isSigned = isNegative;
+    aType->wordLength = 1;
+    aType->fixedExponent = 0;
     aType->slopeAdjustmentFactor = 1.0;
     aType->bias = 0.0;
-    aType->wordLength = kMantissaBits + isNegative;
-    const int shortest = 1 + isNegative;
-    if (aValue == 0.0) {
-        aType->wordLength = 1;
-        aType->fixedExponent = 0;
-        return nullptr;
-    }
+    if (aValue == 0.0) return nullptr;
+
     // The highest bit stays where it is, and zeros go at the lower end.
+    aType->wordLength = kMantissaBits + isNegative;
     aType->fixedExponent = fxpBestPrecisionExponent(aValue, aType);
-    int excess = aType->wordLength - shortest;
-    if (!isScaledDouble(*aType) && std::isfinite(aValue)) {
-        const mpr::ExactValue exact = mpr::exactFloat(aValue);
-        const std::int64_t lowest = exact.type.fixedExponent + exact.value.trailingZeros();
-        excess = int(std::min<std::int64_t>(excess, lowest - aType->fixedExponent));
+    int excess = kMantissaBits - 1;
+    if (!isFloating(*aType)) {
+        const Int128 stored = mpr::castDouble(aValue, *aType, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE).value;
+        excess = std::min(excess, std::countr_zero(std::uint64_t(stored)));
     }
     aType->wordLength -= excess;
     aType->fixedExponent += excess;
