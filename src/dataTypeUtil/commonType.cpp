@@ -7,6 +7,8 @@
 #include "dataTypeUtil/typeRelations.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 #include <limits>
 #include <optional>
 
@@ -15,10 +17,62 @@ using VARNEX::FxpVector;
 namespace {
 
 struct Overcoat {
-    fxpDataTypeProp type = makeFixedPoint(true, 16);
-    int flags = 0;
+    fxpDataTypeProp type;
+    int flags;
 };
 BoundedResultCache<Overcoat> gOvercoats;
+
+/// Only the exponents may differ.
+bool sharesScale(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
+{
+    return aFirst.slopeAdjustmentFactor == aSecond.slopeAdjustmentFactor && aFirst.bias == aSecond.bias;
+}
+
+/// A boolean counts as one unsigned bit.
+fxpDataTypeProp const& withoutBoolean(fxpDataTypeProp const& aType)
+{
+    static constexpr fxpDataTypeProp kBit = makeFixedPoint(false, 1);
+    return isBoolean(aType) ? kBit : aType;
+}
+
+fxpDataTypeProp normalized(fxpDataTypeProp const& aType)
+{
+    fxpDataTypeProp type = withoutBoolean(aType);
+    fxpChangeScaledDoubleToFixpt(&type);
+    return type;
+}
+
+// The inputs come as a vector that shares them or, where there are two, as an array that costs nothing.
+
+/// The input that reaches furthest; the first one of equals, but a signed one before the unsigned.
+template <class Inputs> fxpDataTypeProp findFurthest(Inputs const& aInputs)
+{
+    fxpDataTypeProp furthest = normalized(aInputs[0]);
+    for (fxpDataTypeProp const& input : aInputs) {
+        const fxpDataTypeProp type = normalized(input);
+        const int order = fxpGreaterPositiveRangeDtp(&furthest, &type);
+        if (order < 0 || (order == 0 && !isSigned(furthest) && isSigned(type))) furthest = type;
+    }
+    return furthest;
+}
+
+template <class Inputs> CommonScaling scalingOf(VarnexClientInterface const& aClient, Inputs const& aInputs)
+{
+    CommonScaling common;
+    fxpDataTypeProp const* first = nullptr;
+    bool isShared = true;
+    for (fxpDataTypeProp const& input : aInputs) {
+        common.promotion = combine(common.promotion, DatatypeRules::promotionOf(&aClient, input));
+        common.isAllBoolean = common.isAllBoolean && isBoolean(input);
+        if (isScaledDouble(input)) common.mode = FXP_MODE_SCALED_DOUBLE;
+
+        fxpDataTypeProp const& type = withoutBoolean(input);
+        if (first == nullptr) first = &type;
+        isShared = isShared && sharesScale(type, *first);
+    }
+    if (first != nullptr) common.reference = isShared ? *first : findFurthest(aInputs);
+    return common;
+}
 
 /// How far the inputs reach, all of them in the scaling of the reference. A top is the exponent of a highest bit.
 struct Extent {
@@ -27,7 +81,6 @@ struct Extent {
     std::int64_t unsignedTop = std::numeric_limits<std::int64_t>::min();
     int widest = 0;         ///< of the inputs as they are
     int widestRescaled = 0; ///< 0: none had to be
-    int flags = 0;
 
     bool isSigned() const { return signedTop != std::numeric_limits<std::int64_t>::min(); }
     bool isTopUnsigned() const { return unsignedTop >= signedTop; }
@@ -35,181 +88,195 @@ struct Extent {
     std::int64_t top() const { return isTopUnsigned() ? unsignedTop + isSigned() : signedTop; }
 };
 
-fxpDataTypeProp normalized(fxpDataTypeProp aType)
-{
-    fxpChangeBooleanToUfix1(&aType);
-    fxpChangeScaledDoubleToFixpt(&aType);
-    return aType;
-}
+struct Word {
+    std::int64_t length, exponent;
+    bool isSigned;
+
+    /// Cuts at the lower end.
+    void limit(std::int64_t aLongest, int& aFlags)
+    {
+        if (length <= aLongest) return;
+        aFlags |= OVERCOAT_PRECISION_LOST;
+        exponent += length - aLongest;
+        length = aLongest;
+    }
+};
 
 /// Replaces a type by one that covers it and has the slope and bias of the reference.
 tssvDiagnosticImpl* rescale(VarnexClientInterface& aClient, fxpDataTypeProp& aType, fxpDataTypeProp const& aReference)
 {
     aType.slopeAdjustmentFactor /= aReference.slopeAdjustmentFactor;
     aType.bias = (aType.bias - aReference.bias) / aReference.slopeAdjustmentFactor;
-    tssvDiagnosticImpl* const diagnostic = reportExceptions(aClient, [&] { VARNEX::slopeNormalize(aClient, &aType); });
-    if (diagnostic != nullptr || aClient.getHoldErrorFlag()) return diagnostic;
     return reportExceptions(aClient, [&] {
-        const fxpDataTypeProp type = aType;
-        VARNEX::selectRadixDataTypeMaxWL(aClient, &aType, &type);
+        VARNEX::slopeNormalize(aClient, &aType);
+        VARNEX::selectRadixDataTypeMaxWL(aClient, &aType, &aType);
     });
 }
 
-/// Cuts a word at its lower end.
-void limitLength(std::int64_t& aLength, std::int64_t& aExponent, std::int64_t aMost, int& aFlags)
-{
-    if (aLength <= aMost) return;
-    aFlags |= OVERCOAT_PRECISION_LOST;
-    aExponent += aLength - aMost;
-    aLength = aMost;
-}
-
-tssvDiagnosticImpl* measure(VarnexClientInterface& aClient, FxpVector<fxpDataTypeProp> const& aInputs,
-                            fxpDataTypeProp const& aReference, Extent& aExtent)
+template <class Inputs>
+tssvDiagnosticImpl* measure(VarnexClientInterface& aClient, Inputs const& aInputs, fxpDataTypeProp const& aReference,
+                            Extent& aExtent, int& aFlags)
 {
     for (fxpDataTypeProp const& input : aInputs) {
-        fxpDataTypeProp type = normalized(input);
+        fxpDataTypeProp const& type = withoutBoolean(input);
+        Word word = {type.wordLength, type.fixedExponent, isSigned(type)};
         aExtent.widest = std::max(aExtent.widest, type.wordLength);
-        std::int64_t length = type.wordLength, exponent = type.fixedExponent;
-        if (type.slopeAdjustmentFactor != aReference.slopeAdjustmentFactor || type.bias != aReference.bias) {
-            tssvDiagnosticImpl* const diagnostic = rescale(aClient, type, aReference);
+        if (!sharesScale(type, aReference)) {
+            fxpDataTypeProp covering = normalized(type);
+            tssvDiagnosticImpl* const diagnostic = rescale(aClient, covering, aReference);
             if (diagnostic != nullptr || aClient.getHoldErrorFlag()) return diagnostic;
-            length = type.wordLength;
-            exponent = type.fixedExponent;
-            limitLength(length, exponent, FXP_MAX_BITS, aExtent.flags);
-            aExtent.widestRescaled = std::max(aExtent.widestRescaled, int(length));
+            word = {covering.wordLength, covering.fixedExponent, isSigned(covering)};
+            word.limit(FXP_MAX_BITS, aFlags);
+            aExtent.widestRescaled = std::max(aExtent.widestRescaled, int(word.length));
         }
-        std::int64_t& top = isSigned(type) ? aExtent.signedTop : aExtent.unsignedTop;
-        top = std::max(top, length - 1 + exponent);
-        aExtent.lowest = std::min(aExtent.lowest, exponent);
+        std::int64_t& top = word.isSigned ? aExtent.signedTop : aExtent.unsignedTop;
+        top = std::max(top, word.length - 1 + word.exponent);
+        aExtent.lowest = std::min(aExtent.lowest, word.exponent);
     }
     return nullptr;
 }
 
 /// The longest word that the target allows.
-std::int64_t longestWord(VarnexClientInterface const& aClient)
+std::int64_t longestWord(VarnexClientInterface const& aClient, fxpProdHardware const& aHardware)
 {
-    fxpProdHardware const& hardware = hardwareOf(aClient);
-    return hardware.isHWDeviceTypeMicropcessor() ? hardware.getHWIntegerWordlengths()->getBitsPerLargestInteger()
-                                                 : aClient.getMaxSupportedWordLength();
+    return aHardware.isHWDeviceTypeMicropcessor()
+               ? aHardware.getHWIntegerWordlengths()->getBitsPerLargestInteger()
+               : std::min<unsigned int>(aClient.getMaxSupportedWordLength(), FXP_MAX_BITS);
 }
 
-std::int64_t containerOf(VarnexClientInterface const& aClient, std::int64_t aLength)
+std::int64_t containerOf(fxpProdHardware const& aHardware, std::int64_t aLength)
 {
-    HWIntegerWordLengths& model = *hardwareOf(aClient).getHWIntegerWordlengths();
-    return model.getContainerWordLength(unsigned(aLength), HW_CONTAINER_ANY);
+    return aHardware.getHWIntegerWordlengths()->getContainerWordLength(unsigned(aLength), HW_CONTAINER_ANY);
 }
 
 /// The output of a sum is as long as its longest input; what doesn't fit goes at the lower end.
-Overcoat sumOutput(VarnexClientInterface const& aClient, CommonScaling const& aCommon, Extent const& aExtent)
+Word sumOutput(VarnexClientInterface const& aClient, Extent const& aExtent)
 {
-    const std::int64_t longest = longestWord(aClient);
+    fxpProdHardware const& hardware = hardwareOf(aClient);
+    const std::int64_t longest = longestWord(aClient, hardware);
     std::int64_t length = aExtent.widest;
-    if (aExtent.widestRescaled != 0 && length < longest && length < aExtent.widestRescaled)
-        length = std::min<std::int64_t>(aExtent.widestRescaled, longest);
-    if (!hardwareOf(aClient).isHWDeviceTypeASIC()) length = containerOf(aClient, length);
+    if (length < longest) length = std::max(length, std::min<std::int64_t>(aExtent.widestRescaled, longest));
+    if (!hardware.isHWDeviceTypeASIC()) length = containerOf(hardware, length);
     length = std::min<std::int64_t>(length, aClient.getMaxSupportedWordLength());
-    const std::int64_t exponent = std::max(aExtent.top() - length + 1, aExtent.lowest);
-    return {makeType(aCommon.mode, aExtent.isSigned(), int(length), int(exponent),
-                     aCommon.reference.slopeAdjustmentFactor, aCommon.reference.bias),
-            aExtent.flags};
+    return {length, std::max(aExtent.top() - length + 1, aExtent.lowest), aExtent.isSigned()};
 }
 
-Overcoat commonOutput(VarnexClientInterface const& aClient, CommonScaling const& aCommon, Extent const& aExtent,
-                      OvercoatOptions const& aOptions)
+/// Makes a word one of the target's.
+void shrink(VarnexClientInterface const& aClient, Word& aWord, Extent const& aExtent, OvercoatOptions const& aOptions,
+            int& aFlags)
 {
-    std::int64_t exponent = aExtent.lowest, length = aExtent.top() - exponent + 1;
-    bool isSigned = aExtent.isSigned();
-    int flags = aExtent.flags;
-    if (aOptions.getShrinkSizeToHW()) {
-        const std::int64_t longest = longestWord(aClient), widest = aExtent.widest;
-        // Whatever takes several words anyway keeps all of them.
-        const std::int64_t allowed = longest <= 0 ? widest : widest <= longest ? longest : FXP_MAX_BITS;
-        if (length > allowed) {
-            if (aExtent.widestRescaled == 0 && aExtent.isTopUnsigned() && isSigned && !aOptions.getPreserveRange()) {
-                isSigned = false;
-                --length;
-                flags |= OVERCOAT_SIGN_LOST;
-            }
-            limitLength(length, exponent, allowed, flags);
-        }
-        if (!hardwareOf(aClient).isHWDeviceTypeASIC()) {
-            const std::int64_t least = aOptions.getMinSizeIsInt()
-                                           ? hardwareOf(aClient).getHWIntegerWordlengths()->getBitsPerNominalInteger()
-                                           : 0;
-            length = std::max(containerOf(aClient, length), least);
-        }
-        length = std::min<std::int64_t>(length, FXP_MAX_BITS);
+    fxpProdHardware const& hardware = hardwareOf(aClient);
+    const std::int64_t longest = longestWord(aClient, hardware);
+    // An input that takes several words anyway lets the result take them too.
+    const std::int64_t allowed = longest <= 0 ? aExtent.widest : aExtent.widest <= longest ? longest : FXP_MAX_BITS;
+    if (aWord.length > allowed && aWord.isSigned && aExtent.isTopUnsigned() && aExtent.widestRescaled == 0 &&
+        !aOptions.getPreserveRange()) {
+        aWord.isSigned = false;
+        --aWord.length;
+        aFlags |= OVERCOAT_SIGN_LOST;
     }
-    if (aOptions.getLimitToMaxBits()) limitLength(length, exponent, FXP_MAX_BITS, flags);
-    return {makeType(aCommon.mode, isSigned, int(length), int(exponent), aCommon.reference.slopeAdjustmentFactor,
-                     aCommon.reference.bias),
-            flags};
+    aWord.limit(allowed, aFlags);
+    if (!hardware.isHWDeviceTypeASIC()) {
+        const std::int64_t least =
+            aOptions.getMinSizeIsInt() ? hardware.getHWIntegerWordlengths()->getBitsPerNominalInteger() : 0;
+        aWord.length = std::max(containerOf(hardware, aWord.length), least);
+    }
+    aWord.length = std::min<std::int64_t>(aWord.length, FXP_MAX_BITS);
+}
+
+/// Writes the answer at the end: it may take the place of an input.
+template <class Inputs>
+tssvDiagnosticImpl* compute(VarnexClientInterface& aClient, Inputs const& aInputs, OvercoatOptions const& aOptions,
+                            fxpDataTypeProp& aType, int& aFlags)
+{
+    const CommonScaling common = scalingOf(aClient, aInputs);
+    if (common.promotion.isFloating()) {
+        aType = floatingType(common.promotion.priority);
+        return nullptr;
+    }
+    if (common.isAllBoolean && !aOptions.getSumSpecialMode()) {
+        aType = kBooleanType;
+        return nullptr;
+    }
+    Extent extent;
+    tssvDiagnosticImpl* const diagnostic = measure(aClient, aInputs, common.reference, extent, aFlags);
+    if (diagnostic != nullptr || aClient.getHoldErrorFlag()) return diagnostic;
+    Word word = {extent.top() - extent.lowest + 1, extent.lowest, extent.isSigned()};
+    if (aOptions.getSumSpecialMode()) {
+        word = sumOutput(aClient, extent);
+    } else {
+        if (aOptions.getShrinkSizeToHW()) shrink(aClient, word, extent, aOptions, aFlags);
+        if (aOptions.getLimitToMaxBits()) word.limit(FXP_MAX_BITS, aFlags);
+    }
+    aType = makeType(common.mode, word.isSigned, int(word.length), int(word.exponent),
+                     common.reference.slopeAdjustmentFactor, common.reference.bias);
+    return nullptr;
+}
+
+/// The search for another scaling takes long. What is remembered must not depend on more of the client than its
+/// hardware, and a client must hear of a bad slope each time.
+template <class Inputs> bool isWorthRemembering(VarnexClientInterface const& aClient, Inputs const& aInputs)
+{
+    if (aInputs.size() != 2 || sharesScale(aInputs[0], aInputs[1])) return false;
+    const auto isFixed = [](fxpDataTypeProp const& aType) {
+        return isFixedPoint(aType) || isScaledDouble(aType) || isBoolean(aType);
+    };
+    const double ratio = aInputs[0].slopeAdjustmentFactor / aInputs[1].slopeAdjustmentFactor;
+    return isFixed(aInputs[0]) && isFixed(aInputs[1]) && ratio > 0.0 && std::isfinite(ratio) &&
+           aClient.getMaxSupportedWordLength() == unsigned(FXP_MAX_BITS) && !aClient.isNullClient();
+}
+
+template <class Inputs>
+tssvDiagnosticImpl* computeOnce(VarnexClientInterface& aClient, Inputs const& aInputs, OvercoatOptions const& aOptions,
+                                fxpDataTypeProp& aType, int& aFlags)
+{
+    const TypePairKey key(hardwareOf(aClient), aInputs[0], aInputs[1], aOptions.getOptions());
+    if (const std::optional<Overcoat> known = gOvercoats.lookup(key)) {
+        aType = known->type;
+        aFlags = known->flags;
+        return nullptr;
+    }
+    tssvDiagnosticImpl* const diagnostic = compute(aClient, aInputs, aOptions, aType, aFlags);
+    if (diagnostic == nullptr && !aClient.getHoldErrorFlag()) gOvercoats.insert(key, {aType, aFlags});
+    return diagnostic;
+}
+
+template <class Inputs>
+tssvDiagnosticImpl* select(VarnexClientInterface& aClient, Inputs const& aInputs, OvercoatOptions const& aOptions,
+                           fxpDataTypeProp* aType, int* aFlags)
+{
+    int flags = 0;
+    tssvDiagnosticImpl* diagnostic = nullptr;
+    if (!aClient.getHoldErrorFlag())
+        diagnostic = isWorthRemembering(aClient, aInputs) ? computeOnce(aClient, aInputs, aOptions, *aType, flags)
+                                                          : compute(aClient, aInputs, aOptions, *aType, flags);
+    if (diagnostic != nullptr || aClient.getHoldErrorFlag()) *aType = makeFixedPoint(true, 16);
+    if (aFlags != nullptr) *aFlags = flags;
+    return diagnostic;
 }
 
 } // namespace
 
 CommonScaling findCommonScaling(VarnexClientInterface const& aClient, FxpVector<fxpDataTypeProp> const& aInputs)
 {
-    CommonScaling common;
-    bool isFirst = true;
-    for (fxpDataTypeProp const& input : aInputs) {
-        const DatatypeRules::FloatPromotion promotion = DatatypeRules::promotionOf(&aClient, input);
-        common.promotion = isFirst ? promotion : combine(common.promotion, promotion);
-        common.isAllBoolean = common.isAllBoolean && isBoolean(input);
-        if (isScaledDouble(input)) common.mode = FXP_MODE_SCALED_DOUBLE;
-
-        const fxpDataTypeProp type = normalized(input);
-        const int order = isFirst ? -1 : fxpGreaterPositiveRangeDtp(&common.reference, &type);
-        if (order < 0 || (order == 0 && !isSigned(common.reference) && isSigned(type))) common.reference = type;
-        isFirst = false;
-    }
-    return common;
+    return scalingOf(aClient, aInputs);
 }
 
 tssvDiagnosticImpl* fxpDataTypeOvercoatProps::getOvercoatDataType(fxpDataTypeProp* aType, int* aFlags) const
 {
-    const auto give = [&](Overcoat const& aResult) {
-        *aType = aResult.type;
-        if (aFlags != nullptr) *aFlags = aResult.flags;
-        return nullptr;
-    };
-    const CommonScaling common = findCommonScaling(fClient, fInputs);
-    if (common.promotion.isFloating()) return give({floatingType(common.promotion.priority)});
-    if (common.isAllBoolean && !fOptions.getSumSpecialMode()) return give({kBooleanType});
-
-    // Only another scaling is worth remembering: the search for it takes long.
-    std::optional<TypePairKey> key;
-    if (fInputs.size() == 2 && fClient.getMaxSupportedWordLength() == unsigned(FXP_MAX_BITS) &&
-        !fClient.isNullClient()) {
-        fxpDataTypeProp const &first = fInputs[0], &second = fInputs[1];
-        if (first.slopeAdjustmentFactor != second.slopeAdjustmentFactor || first.bias != second.bias) {
-            key.emplace(hardwareOf(fClient), first, second, fOptions.getOptions());
-            if (const std::optional<Overcoat> found = gOvercoats.lookup(*key)) return give(*found);
-        }
-    }
-    Extent extent;
-    tssvDiagnosticImpl* const diagnostic = measure(fClient, fInputs, common.reference, extent);
-    if (diagnostic != nullptr || fClient.getHoldErrorFlag()) {
-        give({});
-        return diagnostic;
-    }
-    const Overcoat result = fOptions.getSumSpecialMode() ? sumOutput(fClient, common, extent)
-                                                         : commonOutput(fClient, common, extent, fOptions);
-    if (key) gOvercoats.insert(*key, result);
-    return give(result);
+    return select(fClient, fInputs, fOptions, aType, aFlags);
 }
 
 tssvDiagnosticImpl* fxpGetOvercoatForBinPtPair(fxpBlockProperties* aBlock, fxpDataTypeProp* aOutType,
                                                fxpDataTypeProp const* aFirst, fxpDataTypeProp const* aSecond,
                                                OvercoatOptions const* aOptions, int* aFlags)
 {
-    const fxpDataTypeProp first = *aFirst, second = *aSecond;
-    *aOutType = first;
     VarnexClientInterface& client = clientOrNull(aBlock);
-    if (sameType(first, second) && (!isHalf(first) || client.getSupportStrictHalf())) return nullptr;
-    return fxpDataTypeOvercoatProps(&client, FxpVector<fxpDataTypeProp>{first, second}, *aOptions)
-        .getOvercoatDataType(aOutType, aFlags);
+    if (sameType(*aFirst, *aSecond) && (!isHalf(*aFirst) || client.getSupportStrictHalf())) {
+        *aOutType = *aFirst;
+        return nullptr;
+    }
+    return select(client, std::array{*aFirst, *aSecond}, *aOptions, aOutType, aFlags);
 }
 
 tssvDiagnosticImpl* fxpSelectRelopDataType(fxpBlockProperties* aBlock, fxpDataTypeProp* aOutType,
@@ -231,17 +298,15 @@ tssvDiagnosticImpl* fxpSelectSaturateCompareType(VarnexClientInterface* aClient,
         *aOutType = *aFirst;
         return nullptr;
     }
-    return fxpDataTypeOvercoatProps(aClient, FxpVector<fxpDataTypeProp>{*aFirst, *aSecond},
-                                    getShrinkSizeWithPreserveRangeOptions())
-        .getOvercoatDataType(aOutType, aFlags);
+    return select(*aClient, std::array{*aFirst, *aSecond}, getShrinkSizeWithPreserveRangeOptions(), aOutType, aFlags);
 }
 
 static tssvDiagnosticImpl* selectMinMaxPairType(fxpBlockProperties* aBlock, fxpDataTypeProp& aOutType,
                                                 fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond,
                                                 bool aIsStandard)
 {
-    const OvercoatOptions options =
-        aIsStandard ? getStandardOvercoatOptions() : makeOvercoatOptions(OvercoatOptions::MinSizeIsInt);
+    // Limited before it grows to a size of the target: afterwards the new, empty bits would cost as many of the others.
+    const OvercoatOptions options = aIsStandard ? getStandardOvercoatOptions() : getMaxPrecisionDataTypeOptions();
     tssvDiagnosticImpl* const diagnostic =
         fxpSelectRelopDataType(aBlock, &aOutType, &aFirst, &aSecond, &options, nullptr);
     if (!aIsStandard && diagnostic == nullptr && !holdsError(aBlock)) {
@@ -255,10 +320,7 @@ static tssvDiagnosticImpl* selectMinMaxPairType(fxpBlockProperties* aBlock, fxpD
 static void tryOutputExponent(fxpBlockProperties* aBlock, fxpDataTypeProp& aCompare, fxpDataTypeProp const& aOutType,
                               fxpArrayProp_tag const* aInputs, int aInputCount, fxpModeRounding aRounding)
 {
-    const auto sharesScale = [&](fxpDataTypeProp const& aType) {
-        return aType.bias == aOutType.bias && aType.slopeAdjustmentFactor == aOutType.slopeAdjustmentFactor;
-    };
-    if (!sharesScale(aCompare) || aCompare.fixedExponent == aOutType.fixedExponent) return;
+    if (!sharesScale(aCompare, aOutType) || aCompare.fixedExponent == aOutType.fixedExponent) return;
 
     fxpDataTypeProp sameLength = aCompare;
     sameLength.fixedExponent = aOutType.fixedExponent;
@@ -273,7 +335,7 @@ static void tryOutputExponent(fxpBlockProperties* aBlock, fxpDataTypeProp& aComp
         const auto mayOverflow = [&](fxpDataTypeProp const& aType) {
             return (isSigned(input) && !isSigned(aType)) || fxpRadixUnsignedCastMayOverflow(&aType, &input, aRounding);
         };
-        if (!sharesScale(input) || mayOverflow(aCompare) || mayOverflow(sameLength)) return;
+        if (!sharesScale(input, aOutType) || mayOverflow(aCompare) || mayOverflow(sameLength)) return;
         if (mayOverflow(outLength)) prefersOutLength = false;
         shifts += input.fixedExponent != aCompare.fixedExponent;
         shiftsAtOutput += input.fixedExponent != aOutType.fixedExponent;
@@ -285,13 +347,11 @@ tssvDiagnosticImpl* fxpSelectMinMaxCompareDataType(fxpBlockProperties* aBlock, f
                                                    fxpDataTypeProp const* aOutType, fxpArrayProp_tag const* aInputs,
                                                    bool aIsStandard, int aInputCount, int aRounding)
 {
-    fxpDataTypeProp compare = *aInputs[1].dataType;
-    for (int index = 1; index < aInputCount; ++index) {
-        fxpDataTypeProp const& input = *aInputs[index == 1 ? 0 : index].dataType;
-        tssvDiagnosticImpl* const diagnostic = selectMinMaxPairType(aBlock, *aCompare, input, compare, aIsStandard);
-        if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
-        compare = *aCompare;
-    }
+    tssvDiagnosticImpl* diagnostic =
+        selectMinMaxPairType(aBlock, *aCompare, *aInputs[0].dataType, *aInputs[1].dataType, aIsStandard);
+    for (int index = 2; index < aInputCount && diagnostic == nullptr && !holdsError(aBlock); ++index)
+        diagnostic = selectMinMaxPairType(aBlock, *aCompare, *aInputs[index].dataType, *aCompare, aIsStandard);
+    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
     if (isFixedPoint(*aCompare) && isFixedPoint(*aOutType))
         tryOutputExponent(aBlock, *aCompare, *aOutType, aInputs, aInputCount, fxpModeRounding(aRounding));
     return nullptr;

@@ -29,7 +29,7 @@ public:
     {
     }
 
-    /// The flags may be null. After an error the type is a signed word of 16 bits.
+    /// The flags may be null. After an error, or while the client holds one, the type is a signed word of 16 bits.
     tssvDiagnosticImpl* getOvercoatDataType(fxpDataTypeProp* aType, int* aFlags) const;
 
 private:
@@ -41,7 +41,7 @@ private:
 /// What the inputs have in common before their lengths are looked at.
 struct CommonScaling {
     DatatypeRules::FloatPromotion promotion;
-    fxpDataTypeProp reference = makeFixedPoint(true, 16); ///< reaches furthest; its slope and bias are taken
+    fxpDataTypeProp reference = {}; ///< its slope and bias are those of the result
     bool isAllBoolean = true;
     fxpModeDataType mode = FXP_MODE_FIXPT; ///< a scaled double makes the result one
 };

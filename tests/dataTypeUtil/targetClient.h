@@ -1,9 +1,8 @@
 #pragma once
 
 #include "client/clients.h"
-#include "type_basic/dataType.h"
+#include "type_basic/typeText.h"
 
-#include <sstream>
 #include <string>
 #include <utility>
 #include <vector>
@@ -36,13 +35,3 @@ inline fxpProdHardware micro64(FxpHardwareRounding aRounding = HW_ROUND_ZERO)
     return {HW_MICROPROCESSOR, 8, 16, 32, 64, aRounding};
 }
 inline fxpProdHardware micro32() { return {HW_MICROPROCESSOR, 8, 16, 32, 32, HW_ROUND_ZERO}; }
-
-/// All that makes a type, for comparisons that say what differs.
-inline std::string textOf(fxpDataTypeProp const& aType)
-{
-    std::ostringstream text;
-    text.precision(17);
-    text << "mode " << aType.mode << (isSigned(aType) ? " s" : " u") << aType.wordLength << " * "
-         << aType.slopeAdjustmentFactor << " * 2^" << aType.fixedExponent << " + " << aType.bias;
-    return text.str();
-}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "mpr/ExactValue.h"
+#include "type_basic/typeText.h"
 
 #include <boost/multiprecision/cpp_int.hpp>
 
@@ -38,17 +39,6 @@ inline bool isInRange(mpr::ExactValue const& aValue)
     const bool isSigned = aValue.type.isSigned == 1;
     const Wide value = wide(aValue.value), end = Wide(1) << (aValue.type.wordLength - isSigned);
     return value < end && value >= (isSigned ? -end : Wide(0));
-}
-
-/// "s8 e-2" for signed, 8 bits, exponent -2; the rest only where it isn't that of a plain fixed-point type.
-inline std::string textOf(fxpDataTypeProp const& aType)
-{
-    std::ostringstream text;
-    text << (aType.isSigned == 1 ? "s" : "u") << aType.wordLength << " e" << aType.fixedExponent;
-    if (aType.slopeAdjustmentFactor != 1.0 || aType.bias != 0.0)
-        text << " *" << aType.slopeAdjustmentFactor << " +" << aType.bias;
-    if (aType.mode != FXP_MODE_FIXPT) text << " mode " << aType.mode;
-    return text.str();
 }
 
 /// "22 in s11 e-2"; a long integer is an odd one and a shift: "3<<51 in s54 e-52".

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "type_basic/dataType.h"
+
+#include <sstream>
+#include <string>
+
+/// All that makes a type, so that comparisons say what differs: "s11 e-2", "u8 e0 *1.5 +3".
+inline std::string textOf(fxpDataTypeProp const& aType)
+{
+    std::ostringstream text;
+    text.precision(17);
+    text << (aType.isSigned == 1 ? "s" : "u") << aType.wordLength << " e" << aType.fixedExponent;
+    if (aType.slopeAdjustmentFactor != 1.0 || aType.bias != 0.0)
+        text << " *" << aType.slopeAdjustmentFactor << " +" << aType.bias;
+    if (aType.mode != FXP_MODE_FIXPT) text << " mode " << aType.mode;
+    return text.str();
+}
