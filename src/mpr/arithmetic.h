@@ -64,17 +64,22 @@ Fitted<Int128> fitAs(Int aValue, int aUp, fxpDataTypeProp const& aType, fxpModeO
     // What comes back unchanged fits.
     const int spare = bitsOf(aValue) - storedLength(aType);
     const Stored wrapped = Stored(Stored(aValue) << aUp << spare) >> spare;
-    if (std::cmp_equal(wrapped >> aUp, aValue)) return {Int128(wrapped)};
+    if (Int(wrapped >> aUp) == aValue && (wrapped < 0) == (aValue < 0)) return {Int128(wrapped)};
 
     if (aOverflow == FXP_OVERFLOW_WRAP) return {Int128(wrapped), Event::wrap};
     return aValue < 0 ? Fitted<Int128>{Int128(minStored<Stored>(aType)), Event::saturateToMin}
                       : Fitted<Int128>{Int128(maxStored<Stored>(aType)), Event::saturateToMax};
 }
+/// As `std::make_signed` and its kin, which need not know 128 bits.
+template <class Int> using SignedAs = std::conditional_t<sizeof(Int) == sizeof(Int128), Int128, std::int64_t>;
+template <class Int> using UnsignedAs = std::conditional_t<sizeof(Int) == sizeof(Int128), Uint128, std::uint64_t>;
+
 template <class Int>
 Fitted<Int128> fitShifted(Int aValue, int aUp, fxpDataTypeProp const& aType, fxpModeOverflow aOverflow)
 {
-    return isSigned(aType) ? fitAs<std::make_signed_t<Int>>(aValue, aUp, aType, aOverflow)
-                           : fitAs<std::make_unsigned_t<Int>>(aValue, aUp, aType, aOverflow);
+    static_assert(sizeof(Int) >= sizeof(std::int64_t));
+    return isSigned(aType) ? fitAs<SignedAs<Int>>(aValue, aUp, aType, aOverflow)
+                           : fitAs<UnsignedAs<Int>>(aValue, aUp, aType, aOverflow);
 }
 
 /// Brings an integer into the range of a type. A value at the border fits.

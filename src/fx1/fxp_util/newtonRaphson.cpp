@@ -24,7 +24,7 @@ template <class Calc> Calc reciprocalOf(Calc aValue, unsigned int aIterations)
     const double value = asDouble(aValue);
     if (value == 0.0) return toCalc<Calc>(std::numeric_limits<double>::infinity());
     if (std::isinf(value)) return toCalc<Calc>(0.0);
-    int exponent;
+    int exponent = 0;
     const Calc mantissa = toCalc<Calc>(std::frexp(std::fabs(value), &exponent)), two = toCalc<Calc>(2.0);
     Calc estimate = toCalc<Calc>(1.0);
     for (unsigned int step = 0; step < aIterations; ++step) estimate = estimate * (two - mantissa * estimate);
@@ -36,17 +36,12 @@ template <class Calc> Calc reciprocalOf(Calc aValue, unsigned int aIterations)
 fxpDataTypeProp calcTypeOf(VarnexClientInterface const* aClient, fxpDataTypeProp const& aOutType,
                            fxpDataTypeProp const& aInType)
 {
-    using namespace DatatypeRules;
-    if (isDoubleMode(aInType) || isScaledDouble(aInType)) return kDoubleType;
-    if (isSingleMode(aInType)) return kSingleType;
-    const bool outWantsSingle = promotionOf(aClient, aOutType).priority == FloatPriority::Single;
-    if (isDoubleMode(aOutType) || isScaledDouble(aOutType) ||
-        (outWantsSingle && !fxpDataTypeUseStrictSingleIfNeeded(&aOutType, true)))
-        return kDoubleType;
-    const bool inWantsSingle = promotionOf(aClient, aInType).priority == FloatPriority::Single;
-    return clientSupportsStrictHalf(aClient) && !inWantsSingle && !outWantsSingle && !isSingleMode(aOutType)
-               ? kHalfType
-               : kSingleType;
+    const auto isWide = [](fxpDataTypeProp const& aType) { return isDoubleMode(aType) || isScaledDouble(aType); };
+    if (isWide(aInType) || (isHalf(aInType) && isWide(aOutType))) return kDoubleType;
+    const auto allowsHalf = [&](fxpDataTypeProp const& aType) {
+        return DatatypeRules::promotionOf(aClient, aType).priority == DatatypeRules::FloatPriority::Half;
+    };
+    return clientSupportsStrictHalf(aClient) && allowsHalf(aInType) && allowsHalf(aOutType) ? kHalfType : kSingleType;
 }
 
 /// The same on stored integers: the magnitude is taken for a fraction, shifted up to a half or more, and the result
@@ -58,7 +53,8 @@ public:
         : fBlock(aBlock), fOutType(aOutType), fInType(aInType), fRounding(int(aChoices.rounding)),
           fOverflow(int(aChoices.overflow)),
           fFractionType(makeFixedPoint(false, aInType.wordLength, -aInType.wordLength)),
-          fWorkType(makeFixedPoint(false, aInType.wordLength, 2 - aInType.wordLength))
+          fWorkType(makeFixedPoint(false, aInType.wordLength, 2 - aInType.wordLength)), fOne(quantized(1.0)),
+          fTwo(quantized(2.0))
     {
         ignore(fProduct.prepare(aBlock, fWorkType, fWorkType, fFractionType, fRounding, fOverflow));
         ignore(fSquare.prepare(aBlock, fWorkType, fWorkType, fWorkType, fRounding, fOverflow));
@@ -66,41 +62,38 @@ public:
     }
 
     /// What the last negation of a result gave, which is all that the caller ever hears.
-    tssvDiagnosticImpl* apply(fxpScalarOversized& aValue, unsigned int aIterations) const
+    tssvDiagnosticImpl* apply(fxpScalarOversized& aResult, fxpScalarOversized aValue, unsigned int aIterations) const
     {
-        const int length = fInType.wordLength, sign = isSigned(fInType);
         const bool isNegative = fxp_FAT_IsNegative(&aValue, &fInType);
         if (isNegative) ignore(fhpFsoUnaryMinus(fBlock, &aValue, &fInType, fOverflow, true));
 
-        const fxpDataTypeProp halfType = sign != 0 ? makeFixedPoint(true, length, 1 - length) : fFractionType;
-        const fxpScalarOversized half = quantized(0.5, halfType);
-        int scale = fInType.fixedExponent + length;
-        for (int shifts = 0;
-             shifts < length && fxp_FAT_ValueCompareAnyDT(&aValue, &fFractionType, &half, &halfType) < 0; ++shifts) {
-            chunkShiftLeft(&aValue, &fFractionType, 1);
-            --scale;
-        }
         const bool isZero = loadBits(aValue) == 0;
-        if (isZero && (sign != 0 ? scale <= 1 : scale < 0)) ++scale;
+        const int sign = isSigned(fInType);
+        fxpDataTypeProp fraction = fFractionType;
+        int scale = fInType.fixedExponent;
+        if (!isZero)
+            scale += fInType.wordLength - fsoNormalize(&aValue, &fraction);
+        else if (sign != 0 ? scale <= 1 : scale < 0)
+            ++scale;
 
-        fxpScalarOversized estimate = quantized(1.0, fWorkType);
+        fxpScalarOversized estimate = fOne;
         for (unsigned int step = 0; step < aIterations; ++step) {
-            fxpScalarOversized product, correction = quantized(2.0, fWorkType);
+            fxpScalarOversized product = {}, correction = fTwo;
             ignore(fProduct.apply(product, estimate, aValue));
             ignore(fSum.subtract(correction, product));
             ignore(fSquare.apply(estimate, estimate, correction));
         }
         fxpDataTypeProp type = moveBinaryPoint(estimate, scale, aIterations == 1 && isZero);
         type.isSigned = std::uint32_t(sign);
-        castTo(aValue, fOutType, estimate, type);
-        return isNegative ? fhpFsoUnaryMinus(fBlock, &aValue, &fOutType, fOverflow, true) : nullptr;
+        castTo(aResult, fOutType, estimate, type);
+        return isNegative ? fhpFsoUnaryMinus(fBlock, &aResult, &fOutType, fOverflow, true) : nullptr;
     }
 
 private:
-    fxpScalarOversized quantized(double aValue, fxpDataTypeProp const& aType) const
+    fxpScalarOversized quantized(double aValue) const
     {
-        fxpScalarOversized value;
-        ignore(fhpConvertRwvDbl2Fat(fBlock, &value, &aType, aValue, fRounding, fOverflow));
+        fxpScalarOversized value = {};
+        ignore(fhpConvertRwvDbl2Fat(fBlock, &value, &fWorkType, aValue, fRounding, fOverflow));
         return value;
     }
     void castTo(fxpScalarOversized& aOut, fxpDataTypeProp const& aOutType, fxpScalarOversized const& aIn,
@@ -134,6 +127,7 @@ private:
     fxpDataTypeProp const &fOutType, &fInType;
     const int fRounding, fOverflow;
     const fxpDataTypeProp fFractionType, fWorkType;
+    const fxpScalarOversized fOne, fTwo;
     ProductPlan fProduct{ProductPlan::Operation::multiply}, fSquare{ProductPlan::Operation::multiply};
     SumPlan fSum;
 };
@@ -158,28 +152,35 @@ tssvDiagnosticImpl* fxpNRReciprocal(fxpBlockProperties* aBlock, void* aOut, fxpA
     throwFailedCheck(aBlock, "fxpCordic_slopebiasscaledinputnotsupported", !isBinaryPoint(outType));
     throwFailedCheck(aBlock, "fxpCordic_slopebiasscaledinputnotsupported", !isBinaryPoint(inType));
 
-    const fxpDataTypeProp calcType = calcTypeOf(clientOf(aBlock), outType, inType);
-    const auto invert = [&]<class Calc>(Calc, fxpScalarOversized& aValue) {
-        const Calc result = reciprocalOf(fatToRealWorld<Calc>(aValue, inType), aIterations);
-        ignore(fhpConvertRwvDbl2Fat(aBlock, &aValue, &outType, asDouble(result), int(aChoices->rounding),
-                                    int(aChoices->overflow)));
-    };
-    const FixedReciprocal fixed(aBlock, outType, inType, *aChoices);
-    tssvDiagnosticImpl* last = nullptr;
-    ElementReader reader(aIn, *aInArray);
-    for (std::uint64_t index = 0; index < aOutArray->numElements; ++index) {
-        reader.next();
-        fxpScalarOversized value = reader.real;
-        if (!isFloating(inType)) {
+    // `aInvert(result, input)` for all elements; what it gives for the last one.
+    const auto invertAll = [&](auto const& aInvert) {
+        tssvDiagnosticImpl* last = nullptr;
+        ElementReader reader(aIn, *aInArray);
+        for (std::uint64_t index = 0; index < aOutArray->numElements; ++index) {
+            reader.next();
+            fxpScalarOversized value = {};
             ignore(last);
-            last = fixed.apply(value, aIterations);
-        } else if (isDoubleMode(calcType)) {
-            invert(double{}, value);
-        } else {
-            isSingleMode(calcType) ? invert(float{}, value) : invert(half_t{}, value);
+            last = aInvert(value, reader.real);
+            fhpReformatFat2Thin(outputAddress(aOut, *aOutArray, index), &value, &outType);
+            fxpLogUpdateMinMax(aBlock, &value, &outType);
         }
-        fhpReformatFat2Thin(outputAddress(aOut, *aOutArray, index), &value, &outType);
-        fxpLogUpdateMinMax(aBlock, &value, &outType);
+        return last;
+    };
+    if (!isFloating(inType)) {
+        const FixedReciprocal fixed(aBlock, outType, inType, *aChoices);
+        return invertAll([&](fxpScalarOversized& aResult, fxpScalarOversized const& aValue) {
+            return fixed.apply(aResult, aValue, aIterations);
+        });
     }
-    return last;
+    const auto invertIn = [&]<class Calc>(Calc) {
+        return invertAll([&](fxpScalarOversized& aResult, fxpScalarOversized const& aValue) {
+            const double result = asDouble(reciprocalOf(fatToRealWorld<Calc>(aValue, inType), aIterations));
+            ignore(fhpConvertRwvDbl2Fat(aBlock, &aResult, &outType, result, int(aChoices->rounding),
+                                        int(aChoices->overflow)));
+            return static_cast<tssvDiagnosticImpl*>(nullptr);
+        });
+    };
+    const fxpDataTypeProp calcType = calcTypeOf(clientOf(aBlock), outType, inType);
+    if (isDoubleMode(calcType)) return invertIn(double{});
+    return isSingleMode(calcType) ? invertIn(float{}) : invertIn(half_t{});
 }

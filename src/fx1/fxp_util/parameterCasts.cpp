@@ -30,6 +30,9 @@ public:
     }
     tssvDiagnosticImpl* castParameter(char* aOut, void const* aIn);
     tssvDiagnosticImpl* castBitMask(char* aOut, void const* aIn);
+    /// Casts all elements, of a complex array the real and the imaginary parts in turn.
+    tssvDiagnosticImpl* castAll(char* aOut, cxArray_tag const& aIn,
+                                tssvDiagnosticImpl* (ParameterCast::*aCast)(char*, void const*));
 
 private:
     tssvDiagnosticImpl* reportChange(FxpConversionLoss aLoss);
@@ -50,9 +53,9 @@ tssvDiagnosticImpl* ParameterCast::report(ParameterReport& aReport)
     aReport.isDone = true;
     fxpClientProp& client = *clientOf(fBlock);
     const int level = (fxpBlockPropertiesGetDataTypeTable(fBlock)->*aReport.level)();
-    tssvDiagnosticImpl* diagnostic = tssvCreateDiagnosticFromMessageID(
-        {"TessarilFixedPoint:util", aReport.messageId, std::string(fName), client.getUStrIdentifier()});
-    return VARNEX::ReportDiagnostics(&client, diagnostic, BDErrorValue(level));
+    return VARNEX::ReportDiagnostics(
+        &client, {"TessarilFixedPoint:util", aReport.messageId, std::string(fName), client.getUStrIdentifier()},
+        BDErrorValue(level));
 }
 
 /// An underflow is a loss of precision as well.
@@ -101,19 +104,18 @@ tssvDiagnosticImpl* ParameterCast::castBitMask(char* aOut, void const* aIn)
     return FixPt_ReportDiagnosticError(fBlock, {"TessarilFixedPoint:util", "AttemptToUseNonFiniteBitMask"});
 }
 
-/// Casts all elements, of a complex array the real and the imaginary parts in turn.
-template <class Cast>
-tssvDiagnosticImpl* castAll(fxpBlockProperties* aBlock, char* aOut, fxpDataTypeProp const& aOutType,
-                            cxArray_tag const& aIn, fxpDataTypeProp const& aInType, Cast const& aCast)
+tssvDiagnosticImpl* ParameterCast::castAll(char* aOut, cxArray_tag const& aIn,
+                                           tssvDiagnosticImpl* (ParameterCast::*aCast)(char*, void const*))
 {
-    const int chunks = isFixedPoint(aInType) ? (aInType.wordLength - 1) / fxpGetChunkSizeOfHost() + 1 : 1;
-    const std::uint64_t count = cxGetN(aIn) * (aIn.dimensions[0] / std::uint64_t(chunks)) * (aIn.isComplex ? 2 : 1);
+    // A long stored integer takes several rows of the host.
+    const int words = isFixedPoint(fInType) ? (fInType.wordLength - 1) / fxpGetChunkSizeOfHost() + 1 : 1;
+    const std::uint64_t count = cxGetN(aIn) * (aIn.dimensions[0] / std::uint64_t(words)) * (aIn.isComplex ? 2 : 1);
     char const* in = cxGetData(aIn);
     for (std::uint64_t index = 0; index < count; ++index) {
-        tssvDiagnosticImpl* const diagnostic = aCast(aOut, in);
-        if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
-        aOut += fxpDataTypeProp_GetSize(&aOutType);
-        in += fxpDataTypeProp_GetSize(&aInType);
+        tssvDiagnosticImpl* const diagnostic = (this->*aCast)(aOut, in);
+        if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
+        aOut += fxpDataTypeProp_GetSize(&fOutType);
+        in += fxpDataTypeProp_GetSize(&fInType);
     }
     return nullptr;
 }
@@ -137,16 +139,12 @@ tssvDiagnosticImpl* fxpNamedParameterCastCxArray(fxpBlockProperties* aBlock, cha
                                                  cxArray_tag const* aIn, char const* aName)
 {
     fxpDataTypeProp const& inType = aInType == nullptr ? kDoubleType : *aInType;
-    ParameterCast cast(aBlock, *aOutType, inType, aName);
-    return castAll(aBlock, aOut, *aOutType, *aIn, inType,
-                   [&](char* aElement, void const* aValue) { return cast.castParameter(aElement, aValue); });
+    return ParameterCast(aBlock, *aOutType, inType, aName).castAll(aOut, *aIn, &ParameterCast::castParameter);
 }
 
 tssvDiagnosticImpl* fxpNamedBitMaskCastCxArray(fxpBlockProperties* aBlock, char* aOut, fxpArrayProp_tag* aOutArray,
                                                cxArray_tag const* aIn, char const* aName)
 {
-    fxpDataTypeProp const& type = *aOutArray->loggingDataType;
-    ParameterCast cast(aBlock, type, kDoubleType, aName);
-    return castAll(aBlock, aOut, type, *aIn, kDoubleType,
-                   [&](char* aElement, void const* aValue) { return cast.castBitMask(aElement, aValue); });
+    return ParameterCast(aBlock, *aOutArray->loggingDataType, kDoubleType, aName)
+        .castAll(aOut, *aIn, &ParameterCast::castBitMask);
 }

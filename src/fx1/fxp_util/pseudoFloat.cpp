@@ -85,9 +85,8 @@ void addFsoToBestFso(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpDa
 {
     const bool isFirstZero = fxp_FAT_IsZero(&aFirst, &aFirstType);
     if (isFirstZero || fxp_FAT_IsZero(&aSecond, &aSecondType)) {
-        const fxpDataTypeProp type = isFirstZero ? aSecondType : aFirstType;
         aOut = isFirstZero ? aSecond : aFirst;
-        aOutType = type;
+        aOutType = isFirstZero ? aSecondType : aFirstType;
         return;
     }
     if (!isInteger(aFirstType) || !isInteger(aSecondType))
@@ -125,8 +124,11 @@ void mulFsoBestFso(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpData
                                    fhpConvertFat2RwvDbl(&aFirst, &aFirstType) *
                                        fhpConvertFat2RwvDbl(&aSecond, &aSecondType));
     const Shrunk first(aFirst, aFirstType), second(aSecond, aSecondType);
-    const int firstLength = first.type.wordLength, secondLength = second.type.wordLength;
-    const int length = firstLength <= 1 ? secondLength : secondLength <= 1 ? firstLength : firstLength + secondLength;
+    // A power of two, which is one unsigned bit, makes the other factor no longer.
+    const auto isBit = [](fxpDataTypeProp const& aType) { return !isSigned(aType) && aType.wordLength == 1; };
+    const int length = isBit(first.type)    ? second.type.wordLength
+                       : isBit(second.type) ? first.type.wordLength
+                                            : first.type.wordLength + second.type.wordLength;
     aOutType = makeLimited(isSigned(first.type) || isSigned(second.type), length, first.lowest() + second.lowest());
     aOutType.slopeAdjustmentFactor = first.type.slopeAdjustmentFactor * second.type.slopeAdjustmentFactor;
     aOutType.bias = first.type.bias * second.type.bias;
@@ -176,13 +178,10 @@ void FXP::simOnlyLagrange(fxpBlockProperties* aBlock, void* aOut, void const* aF
                           fxpDataTypeProp const* aType, double aX, double aFirstX, double aSecondX, bool aExtrapolates)
 {
     using namespace pseudoFloat;
-    const fxpDataTypeProp type = [&] {
-        fxpDataTypeProp stored = *aType;
-        stored.fixedExponent = 0;
-        stored.slopeAdjustmentFactor = 1.0;
-        stored.bias = 0.0;
-        return stored;
-    }();
+    fxpDataTypeProp type = *aType; // of the stored integers: the line is the same for them
+    type.fixedExponent = 0;
+    type.slopeAdjustmentFactor = 1.0;
+    type.bias = 0.0;
     const auto copy = [&](void const* aElement) { std::memmove(aOut, aElement, fxpDataTypeProp_GetSize(aType)); };
     fxpScalarOversized first, second, out = {};
     fhpReformatThin2Fat(&first, &type, aFirst);

@@ -7,27 +7,21 @@
 #include "fx1/fxp_util/realWorldValues.h"
 #include "fx1/fxp_util/reciprocal.h"
 
+#include <utility>
+
 using Complex = fxpScalarOversizedComplex_tag;
 
-/// A complex number by a real one where a floating type takes part: an imaginary or real dividend leaves the other part
-/// 0, whatever the divisor.
+/// The real and the imaginary part of a complex number by a real one, where a floating type takes part: a part that is
+/// the only one leaves 0 in the other, whatever the divisor.
 template <class Calc>
-static bool divideFloating(LoggedSteps& aStep, fxpBlockProperties* aBlock, Complex& aOut,
-                           fxpDataTypeProp const& aOutType, Complex const& aFirst, fxpDataTypeProp const& aFirstType,
-                           fxpScalarOversized const& aSecond, fxpDataTypeProp const& aSecondType,
-                           fxpOperationChoices const& aChoices)
+static std::pair<Calc, Calc> divideParts(Complex const& aFirst, fxpDataTypeProp const& aFirstType,
+                                         fxpScalarOversized const& aSecond, fxpDataTypeProp const& aSecondType)
 {
-    const int rounding = int(aChoices.rounding), overflow = int(aChoices.overflow);
     const Calc real = fatToRealWorld<Calc>(aFirst.fReal, aFirstType);
     const Calc imaginary = fatToRealWorld<Calc>(aFirst.fImag, aFirstType);
     const Calc divisor = fatToRealWorld<Calc>(aSecond, aSecondType), zero = toCalc<Calc>(0.0);
-    const bool isReal = asDouble(imaginary) == 0.0, isImaginary = !isReal && asDouble(real) == 0.0;
-    return aStep(storeRealWorldValue(aBlock, aOut.fReal, aOutType, isImaginary ? zero : real / divisor, rounding,
-                                     overflow),
-                 aOut.fReal) &&
-           aStep(storeRealWorldValue(aBlock, aOut.fImag, aOutType, isReal ? zero : imaginary / divisor, rounding,
-                                     overflow),
-                 aOut.fImag);
+    if (asDouble(imaginary) == 0.0) return {real / divisor, zero};
+    return {asDouble(real) == 0.0 ? zero : real / divisor, imaginary / divisor};
 }
 
 tssvDiagnosticImpl* fxpDivide(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
@@ -38,6 +32,7 @@ tssvDiagnosticImpl* fxpDivide(fxpBlockProperties* aBlock, void* aOut, fxpArrayPr
                           &secondType = *aSecondArray->dataType;
     const bool isComplex = aFirstArray->isComplex != 0, isOutComplex = aOutArray->isComplex != 0;
     const std::uint64_t count = aOutArray->numElements;
+    const int rounding = int(aChoices->rounding), overflow = int(aChoices->overflow);
     tssvDiagnosticImpl* const diagnostic = reportFailedChecks(
         aBlock, "fxpDivide",
         {{differsInSize(*aFirstArray, count) || differsInSize(*aSecondArray, count),
@@ -50,7 +45,7 @@ tssvDiagnosticImpl* fxpDivide(fxpBlockProperties* aBlock, void* aOut, fxpArrayPr
     Complex quotient = {};
     ProductPlan plan(ProductPlan::Operation::divide);
     if ((isOutComplex && !isComplex && !step.quantizeZero(quotient.fImag, type, *aChoices)) ||
-        !step(plan.prepare(aBlock, type, firstType, secondType, int(aChoices->rounding), int(aChoices->overflow))))
+        !step(plan.prepare(aBlock, type, firstType, secondType, rounding, overflow)))
         return step.diagnostic();
 
     const bool isFloatingComplex = isComplex && (isFloating(type) || isFloating(firstType) || isFloating(secondType));
@@ -63,8 +58,10 @@ tssvDiagnosticImpl* fxpDivide(fxpBlockProperties* aBlock, void* aOut, fxpArrayPr
         if (fhpConvertFat2RwvDbl(&aDivisor, &secondType) == 0.0 && !step(FixPt_ReportDivisionByZero(aBlock)))
             return false;
         const auto divideIn = [&]<class Calc>(Calc) {
-            return divideFloating<Calc>(step, aBlock, quotient, type, aDividend, firstType, aDivisor, secondType,
-                                        *aChoices);
+            const auto [real, imaginary] = divideParts<Calc>(aDividend, firstType, aDivisor, secondType);
+            return step(storeRealWorldValue(aBlock, quotient.fReal, type, real, rounding, overflow), quotient.fReal) &&
+                   step(storeRealWorldValue(aBlock, quotient.fImag, type, imaginary, rounding, overflow),
+                        quotient.fImag);
         };
         if (isDoubleMode(calcType)) return divideIn(double{});
         return isSingleMode(calcType) ? divideIn(float{}) : divideIn(half_t{});
@@ -85,26 +82,31 @@ tssvDiagnosticImpl* fxpDivideCollapse(fxpBlockProperties* aBlock, void* aOut, fx
 {
     fxpDataTypeProp const &type = *aOutArray->dataType, &inType = *aInArray->dataType;
     const int rounding = int(aChoices->rounding), overflow = int(aChoices->overflow);
-    return collapse(aBlock, aOut, *aOutArray, *aInArray, aDimension, [&](char* aElement, CollapseRun const& aRun) {
+    fxpArrayProp_tag outArray = *aOutArray;
+    outArray.isRowMajor = 0; // divisors follow each other as they lie
+    ReciprocalPlan reciprocal;
+    ProductPlan quotient(ProductPlan::Operation::divide);
+    bool isPrepared = false;
+    return collapse(aBlock, aOut, outArray, *aInArray, aDimension, [&](char* aElement, CollapseRun const& aRun) {
         tssvDiagnosticImpl* const diagnostic = reportFailedChecks(
             aBlock, "fxpDivideCollapse", {{aInArray->isComplex != 0, "_inputdenominatorcannotcomplex"}});
         if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
 
-        LoggedSteps step(aBlock, *aOutArray->loggingDataType);
+        LoggedSteps step(aBlock, *outArray.loggingDataType);
         Complex total = {};
-        if (aOutArray->isComplex != 0 && !step.quantizeZero(total.fImag, type, *aChoices)) return step.diagnostic();
-        ReciprocalPlan reciprocal;
-        ProductPlan quotient(ProductPlan::Operation::divide);
-        if (aRun.size() != 0 && (!step(reciprocal.prepare(aBlock, type, inType, rounding, overflow)) ||
-                                 !step(quotient.prepare(aBlock, type, type, inType, rounding, overflow))))
+        if (outArray.isComplex != 0 && !step.quantizeZero(total.fImag, type, *aChoices)) return step.diagnostic();
+        if (!isPrepared &&
+            (!step(reciprocal.prepare(aBlock, type, inType, rounding, overflow)) ||
+             (aRun.size() > 1 && !step(quotient.prepare(aBlock, type, type, inType, rounding, overflow)))))
             return step.diagnostic();
+        isPrepared = true;
         for (std::uint64_t index = 0; index < aRun.size(); ++index) {
             const Complex divisor = readElement(elementAddress(aIn, *aInArray, aRun[index]), *aInArray);
             tssvDiagnosticImpl* const result = index == 0 ? reciprocal.apply(total.fReal, divisor.fReal)
                                                           : quotient.apply(total.fReal, total.fReal, divisor.fReal);
             if (!step(result, total.fReal)) return step.diagnostic();
         }
-        writeElement(aElement, *aOutArray, total);
+        writeElement(aElement, outArray, total);
         return diagnostic;
     });
 }
