@@ -15,6 +15,18 @@
 #include "type_basic/thinValue.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
+
+tssvDiagnosticImpl* prepareRadixCast(fxpBlockProperties* aBlock, fxpDataTypeProp& aType, std::optional<CastPlan>& aCast,
+                                     bool aIsResult, int aRounding, int aOverflow)
+{
+    const fxpDataTypeProp scaled = aType;
+    tssvDiagnosticImpl* const diagnostic = fxpSelectRadixDataType(&clientOrNull(aBlock), &aType, &scaled, nullptr);
+    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+    return aIsResult ? aCast.emplace().prepare(aBlock, scaled, aType, aRounding, aOverflow)
+                     : aCast.emplace().prepare(aBlock, aType, scaled, aRounding, aOverflow);
+}
 
 tssvDiagnosticImpl* ProductPlan::prepare(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType,
                                          fxpDataTypeProp const& aFirstType, fxpDataTypeProp const& aSecondType,
@@ -32,31 +44,35 @@ tssvDiagnosticImpl* ProductPlan::prepare(fxpBlockProperties* aBlock, fxpDataType
             DatatypeRules::getMixedFloatMulDivOperationType(clientOf(aBlock), aOutType, aFirstType, aSecondType);
         return nullptr;
     }
-    if (fOperation == Operation::multiply && isBoolean(aOutType)) {
+    const bool divides = fOperation == Operation::divide;
+    if (!divides && isBoolean(aOutType)) {
         fRoad = Road::truth;
         return nullptr;
     }
-    fRoad = Road::exact;
-    fHardwareFloors = hardwareOf(clientOrNull(aBlock)).getHWIntDivRndMode() == HW_ROUND_FLOOR;
-    if (isBinaryPoint(aOutType) && isBinaryPoint(aFirstType) && isBinaryPoint(aSecondType)) return nullptr;
-    const bool hasBias = aOutType.bias != 0.0 || aFirstType.bias != 0.0 || aSecondType.bias != 0.0;
-    return hasBias ? removeBiases() : removeSlopes();
+    fRoad = divides ? Road::quotient : Road::product;
+    tssvDiagnosticImpl* diagnostic = nullptr;
+    if (!isBinaryPoint(aOutType) || !isBinaryPoint(aFirstType) || !isBinaryPoint(aSecondType)) {
+        const bool hasBias = aOutType.bias != 0.0 || aFirstType.bias != 0.0 || aSecondType.bias != 0.0;
+        diagnostic = hasBias ? removeBiases() : removeSlopes();
+    }
+    if (divides)
+        fHardwareFloors = hardwareOf(clientOrNull(aBlock)).getHWIntDivRndMode() == HW_ROUND_FLOOR;
+    else
+        fProductType = mpr::getFullPrecisionProductType(fFirstType, fSecondType);
+    return diagnostic;
 }
 
 /// Operands and result go through types that hold them without slope and bias.
 tssvDiagnosticImpl* ProductPlan::removeBiases()
 {
-    for (fxpDataTypeProp* const type : {&fFirstType, &fSecondType, &fResultType}) {
-        if (isBinaryPoint(*type)) continue;
-        const fxpDataTypeProp scaled = *type;
-        tssvDiagnosticImpl* diagnostic = fxpSelectRadixDataType(&clientOrNull(fBlock), type, &scaled, nullptr);
-        if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
-        CastPlan& cast = (type == &fFirstType    ? fFirstCast
-                          : type == &fSecondType ? fSecondCast
-                                                 : fResultCast)
-                             .emplace();
-        diagnostic = type == &fResultType ? cast.prepare(fBlock, scaled, *type, fRounding, fOverflow)
-                                          : cast.prepare(fBlock, *type, scaled, fRounding, fOverflow);
+    struct {
+        fxpDataTypeProp& type;
+        std::optional<CastPlan>& cast;
+    } const roles[] = {{fFirstType, fFirstCast}, {fSecondType, fSecondCast}, {fResultType, fResultCast}};
+    for (auto const& [type, cast] : roles) {
+        if (isBinaryPoint(type)) continue;
+        tssvDiagnosticImpl* const diagnostic =
+            prepareRadixCast(fBlock, type, cast, &type == &fResultType, fRounding, fOverflow);
         if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
     }
     return nullptr;
@@ -72,21 +88,21 @@ tssvDiagnosticImpl* ProductPlan::removeSlopes()
         divides ? fOutType.slopeAdjustmentFactor * second / first : fOutType.slopeAdjustmentFactor / (first * second);
     fFirstType.slopeAdjustmentFactor = fSecondType.slopeAdjustmentFactor = fResultType.slopeAdjustmentFactor = 1.0;
 
-    fxpDataTypeProp outType = fOutType;
     if (!divides) {
-        outType.slopeAdjustmentFactor = slope;
-        tssvDiagnosticImpl* const diagnostic = fxpSlopeNormalize(fBlock, &outType);
+        fxpDataTypeProp netType = fOutType;
+        netType.slopeAdjustmentFactor = slope;
+        tssvDiagnosticImpl* const diagnostic = fxpSlopeNormalize(fBlock, &netType);
         if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
         fxpDataTypeProp product = makeFixedPoint(true, 16);
         bool usesDivision;
-        fxpDataTypePropMulUseIntDivNetSlope(fBlock, &outType, &product, &fFirstType, &fSecondType, &usesDivision,
+        fxpDataTypePropMulUseIntDivNetSlope(fBlock, &netType, &product, &fFirstType, &fSecondType, &usesDivision,
                                             fRounding);
         if (usesDivision) {
             fResultType = product;
-            return fResultCast.emplace().prepare(fBlock, outType, product, fRounding, fOverflow);
+            return fResultCast.emplace().prepare(fBlock, netType, product, fRounding, fOverflow);
         }
-        outType = fOutType;
     }
+    fxpDataTypeProp outType = fOutType;
     int exponent;
     tssvDiagnosticImpl* const diagnostic =
         fhpBestPrecisionQuantizeParts(fBlock, fOutType, slope, &outType.slopeAdjustmentFactor, &exponent);
@@ -114,32 +130,40 @@ tssvDiagnosticImpl* ProductPlan::applyFloating(fxpScalarOversized& aOut, fxpScal
     return storeRealWorldValue(fBlock, aOut, fOutType, result, fRounding, fOverflow);
 }
 
+tssvDiagnosticImpl* ProductPlan::divideByZero(fxpScalarOversized& aOut, double aDividend, double aZero) const
+{
+    const double quotient = std::fabs(aDividend) > 0.0 ? aDividend / aZero : -std::numeric_limits<double>::quiet_NaN();
+    tssvDiagnosticImpl* const diagnostic = FixPt_ReportDivisionByZero(fBlock);
+    if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
+    return storeRealWorldValue(fBlock, aOut, fOutType, quotient, fRounding, fOverflow);
+}
+
+static mpr::ExactValue exactValue(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)
+{
+    return {Integer::ofStored(loadStored(aValue, aType), isSigned(aType)), aType};
+}
+
 tssvDiagnosticImpl* ProductPlan::applyExact(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst,
                                             fxpScalarOversized const& aSecond) const
 {
-    const Int128 first = loadStored(aFirst, fFirstType), second = loadStored(aSecond, fSecondType);
     const fxpModeOverflow overflow = fxpModeOverflow(fOverflow);
-    if (fOperation == Operation::multiply) {
-        const fxpDataTypeProp type = makeFixedPoint(isSigned(fFirstType) || isSigned(fSecondType),
-                                                    fFirstType.wordLength + fSecondType.wordLength,
-                                                    fFirstType.fixedExponent + fSecondType.fixedExponent);
-        const fxpModeRounding rounding = castRounding(fRounding);
-        if (type.wordLength <= FXP_MAX_BITS) {
-            const auto [value, event] = mpr::cast(first * second, type, fResultType, rounding, overflow);
-            storeBits(aOut, fResultType, Uint128(value));
-            return reportEvent(fBlock, event);
-        }
-        const Integer product =
-            Integer::ofStored(first, isSigned(fFirstType)) * Integer::ofStored(second, isSigned(fSecondType));
-        return storeLongProduct(fBlock, aOut, fResultType, {product, type}, rounding, overflow);
+    if (fRoad == Road::quotient) {
+        mpr::ExactValue divisor = exactValue(aSecond, fSecondType);
+        // The target's long division has no place for the last bit of such a divisor.
+        if (divisor.value.length() == FXP_MAX_BITS && (divisor.value & 1) != 0) divisor.value = divisor.value - 1;
+        const mpr::Quotient quotient = mpr::divide(exactValue(aFirst, fFirstType), divisor, fResultType,
+                                                   fxpModeRounding(fRounding), overflow, fHardwareFloors);
+        return storeQuotient(fBlock, aOut, fResultType, quotient, overflow);
     }
-    Integer divisor = Integer::ofStored(second, isSigned(fSecondType));
-    // The long division has no place for the last bit of such a divisor.
-    if (divisor.length() == FXP_MAX_BITS && int(divisor & 1) != 0) divisor = divisor - Integer(divisor.sign());
-    const mpr::Quotient quotient =
-        mpr::divide({Integer::ofStored(first, isSigned(fFirstType)), fFirstType}, {divisor, fSecondType}, fResultType,
-                    fxpModeRounding(fRounding), overflow, fHardwareFloors);
-    return storeQuotient(fBlock, aOut, fResultType, quotient, overflow);
+    const fxpModeRounding rounding = castRounding(fRounding);
+    if (fProductType.wordLength > FXP_MAX_BITS) {
+        const Integer product = exactValue(aFirst, fFirstType).value * exactValue(aSecond, fSecondType).value;
+        return storeLongProduct(fBlock, aOut, fResultType, {product, fProductType}, rounding, overflow);
+    }
+    const Uint128 product = Uint128(loadStored(aFirst, fFirstType)) * Uint128(loadStored(aSecond, fSecondType));
+    const auto [value, event] = mpr::cast(Int128(product), fProductType, fResultType, rounding, overflow);
+    storeBits(aOut, fResultType, Uint128(value));
+    return reportEvent(fBlock, event);
 }
 
 tssvDiagnosticImpl* ProductPlan::apply(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst,
@@ -151,12 +175,9 @@ tssvDiagnosticImpl* ProductPlan::apply(fxpScalarOversized& aOut, fxpScalarOversi
         return nullptr;
     }
     if (fRoad == Road::floating) {
-        const double divisor = fhpConvertFat2RwvDbl(&aSecond, &fSecondType);
-        if (fOperation == Operation::divide && divisor == 0.0) {
-            const double quotient = fhpConvertFat2RwvDbl(&aFirst, &fFirstType) / divisor;
-            tssvDiagnosticImpl* const diagnostic = FixPt_ReportDivisionByZero(fBlock);
-            if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
-            return storeRealWorldValue(fBlock, aOut, fOutType, quotient, fRounding, fOverflow);
+        if (fOperation == Operation::divide) {
+            const double divisor = fhpConvertFat2RwvDbl(&aSecond, &fSecondType);
+            if (divisor == 0.0) return divideByZero(aOut, fhpConvertFat2RwvDbl(&aFirst, &fFirstType), divisor);
         }
         if (isDoubleMode(fCalcType)) return applyFloating<double>(aOut, aFirst, aSecond);
         return isSingleMode(fCalcType) ? applyFloating<float>(aOut, aFirst, aSecond)

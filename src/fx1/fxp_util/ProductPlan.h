@@ -4,7 +4,6 @@
 #include "fx1/fxp_util/CastPlan.h"
 
 #include <optional>
-#include <vector>
 
 /// Products and quotients of values of any types in a third one, decided once for many.
 ///
@@ -24,25 +23,32 @@ public:
                               fxpScalarOversized const& aSecond) const;
 
 private:
-    enum class Road { truth, floating, exact };
+    enum class Road { truth, floating, product, quotient };
     tssvDiagnosticImpl* removeBiases();
     tssvDiagnosticImpl* removeSlopes();
     template <class Calc>
     tssvDiagnosticImpl* applyFloating(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst,
                                       fxpScalarOversized const& aSecond) const;
+    tssvDiagnosticImpl* divideByZero(fxpScalarOversized& aOut, double aDividend, double aZero) const;
     tssvDiagnosticImpl* applyExact(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst,
                                    fxpScalarOversized const& aSecond) const;
 
     Operation fOperation;
     fxpBlockProperties* fBlock = nullptr;
-    Road fRoad = Road::exact;
+    Road fRoad = Road::product;
     fxpDataTypeProp fOutType = {};
     fxpDataTypeProp fFirstType = {}, fSecondType = {}, fResultType = {}; ///< of the exact step
+    fxpDataTypeProp fProductType = {};                                   ///< holds every product
     std::optional<CastPlan> fFirstCast, fSecondCast, fResultCast;
     fxpDataTypeProp fCalcType = {};
     int fRounding = 0, fOverflow = 0;
     bool fHardwareFloors = false;
 };
+
+/// Gives an operand or result a type without slope and bias, and prepares the cast into that type or, for a result,
+/// back.
+tssvDiagnosticImpl* prepareRadixCast(fxpBlockProperties* aBlock, fxpDataTypeProp& aType, std::optional<CastPlan>& aCast,
+                                     bool aIsResult, int aRounding, int aOverflow);
 
 KTVARNEX_API tssvDiagnosticImpl* fhpFsoMultiply(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
                                                 fxpDataTypeProp const* aOutType, fxpScalarOversized aFirst,

@@ -1,36 +1,31 @@
 #include "fx1/fxp_util/reciprocal.h"
 
-#include "dataTypeUtil/radixType.h"
 #include "dataTypeUtil/typeOperations.h"
 #include "fx1/fxp_util/netScalingDiagnostics.h"
 #include "fx1/fxp_util/realWorldValues.h"
 #include "type_basic/dataTypeFunctions.h"
 
-#include <algorithm>
 #include <cmath>
+#include <vector>
 
 /// As the target's integers hold it: a power of two exactly, where one of them is long enough, anything else with the
 /// precision of the longest.
-fxpDataTypeProp ReciprocalPlan::constantType(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType) const
+static fxpDataTypeProp constantType(fxpBlockProperties* aBlock, double aIdeal, bool aIsSigned)
 {
     std::vector<int> widths;
-    collectHardwareIntegerWordLengths(fBlock, nullptr, widths);
-    const int longest = widths.back(), sign = isSigned(aInType);
+    collectHardwareIntegerWordLengths(aBlock, nullptr, widths);
+    const int longest = widths.back();
     int exponent;
-    if (std::frexp(fIdeal, &exponent) == 0.5) {
-        const int power = exponent - 1;
-        if (power < 1) return makeFixedPoint(sign != 0, widths.front(), power);
-        const auto width =
-            std::find_if(widths.begin(), widths.end(), [&](int aWidth) { return power < aWidth - sign; });
-        return width != widths.end() ? makeFixedPoint(sign != 0, *width)
-                                     : makeFixedPoint(sign != 0, longest, power - longest + sign + 1);
+    if (std::frexp(aIdeal, &exponent) != 0.5) {
+        fxpDataTypeProp type = makeFixedPoint(aIsSigned, longest);
+        type.fixedExponent = fxpBestPrecisionExponent(aIdeal, &type);
+        return type;
     }
-    const int needed = std::max(aOutType.wordLength, aInType.wordLength);
-    fxpDataTypeProp type = makeFixedPoint(sign != 0, longest);
+    const int power = exponent - 1;
+    if (power < 1) return makeFixedPoint(aIsSigned, widths.front(), power);
     for (const int width : widths)
-        if (width >= needed) type.wordLength = width;
-    type.fixedExponent = fxpBestPrecisionExponent(fIdeal, &type);
-    return type;
+        if (power < width - aIsSigned) return makeFixedPoint(aIsSigned, width);
+    return makeFixedPoint(aIsSigned, longest, power - longest + aIsSigned + 1);
 }
 
 tssvDiagnosticImpl* ReciprocalPlan::prepare(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType,
@@ -43,18 +38,15 @@ tssvDiagnosticImpl* ReciprocalPlan::prepare(fxpBlockProperties* aBlock, fxpDataT
         return fDivision.prepare(aBlock, aOutType, fConstantType, aInType, aRounding, aOverflow);
     }
     fxpDataTypeProp out = aOutType, in = aInType;
-    for (fxpDataTypeProp* const type : {&in, &out}) {
-        if (type->bias == 0.0) continue;
-        const fxpDataTypeProp biased = *type;
-        tssvDiagnosticImpl* diagnostic = fxpSelectRadixDataType(&clientOrNull(aBlock), type, &biased, nullptr);
-        if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
-        diagnostic = type == &in ? fInCast.emplace().prepare(aBlock, in, biased, aRounding, aOverflow)
-                                 : fOutCast.emplace().prepare(aBlock, biased, out, aRounding, aOverflow);
-        if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
-    }
+    tssvDiagnosticImpl* diagnostic = nullptr;
+    if (in.bias != 0.0) diagnostic = prepareRadixCast(aBlock, in, fInCast, false, aRounding, aOverflow);
+    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+    if (out.bias != 0.0) diagnostic = prepareRadixCast(aBlock, out, fOutCast, true, aRounding, aOverflow);
+    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+
     fIdeal =
         std::ldexp(1.0 / (out.slopeAdjustmentFactor * in.slopeAdjustmentFactor), -out.fixedExponent - in.fixedExponent);
-    fConstantType = constantType(out, in);
+    fConstantType = constantType(aBlock, fIdeal, isSigned(in));
     fhpConvertRwvDbl2Fat(nullptr, &fConstant, &fConstantType, fIdeal, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
     for (fxpDataTypeProp* const type : {&in, &out}) {
         type->fixedExponent = 0;

@@ -12,8 +12,6 @@ public:
     tssvDiagnosticImpl* apply(fxpScalarOversized& aOut, fxpScalarOversized const& aIn) const;
 
 private:
-    fxpDataTypeProp constantType(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType) const;
-
     fxpBlockProperties* fBlock = nullptr;
     std::optional<CastPlan> fInCast, fOutCast; ///< of types with a bias
     double fIdeal = 1.0;
