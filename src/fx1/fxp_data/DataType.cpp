@@ -1,0 +1,193 @@
+#include "fx1/fxp_data/DataType.h"
+
+#include "dataTypeUtil/deploymentSize.h"
+#include "dataTypeUtil/typeRelations.h"
+#include "fx1/fxp_data/DataValue.h"
+#include "fx1/fxp_data/raise.h"
+#include "fx1/fxp_util/fatTests.h"
+#include "mpr/arithmetic.h"
+#include "platform/text.h"
+#include "type_basic/builtinTypes.h"
+
+#include <cmath>
+
+using boost::logic::tribool;
+
+namespace FXP {
+
+using namespace TessarilFixedPoint::data;
+
+DataType::DataType(fxpDataTypeProp const& aRecord) : fRecord(aRecord)
+{
+    if (isBoolean(aRecord) && aRecord.wordLength < 1) raise<fxpDefaultMsg>();
+}
+
+DataType::DataType(fxpModeDataType aMode, bool aIsSigned, int aWordLength, double aSlopeAdjustment, int aFixedExponent,
+                   double aBias, fxpDataTypeDTOMode aOverride)
+    : fRecord(makeType(aMode, aIsSigned, aWordLength, aFixedExponent, aSlopeAdjustment, aBias))
+{
+    fRecord.dtoMode = aOverride;
+    if (aWordLength != wordLength()) raise<WordLengthTooLarge>();
+    if (aWordLength < 0) raise<WordLengthNegative>();
+    if (aWordLength < 1) raise<WordLengthNotRepresentable>();
+    if (!std::isfinite(aBias)) raise<NotfiniteBias>();
+    if (!std::isfinite(aSlopeAdjustment)) raise<NotfiniteSlopeAdjustFactor>();
+    if (aSlopeAdjustment <= 0.0) raise<NegativeZeroSlopeAdjustFactor>();
+    splitSlope(fRecord.slopeAdjustmentFactor, fRecord.fixedExponent);
+}
+
+DataType DataType::booleanT() { return *fhpGetBuiltinDataTypeProperties(8); }
+DataType DataType::doubleT() { return kDoubleType; }
+DataType DataType::singleT() { return kSingleType; }
+DataType DataType::halfT() { return kHalfType; }
+
+DataType DataType::fixptT(fxpModeDataType aMode, bool aIsSigned, int aWordLength, double aSlopeAdjustment,
+                          int aFixedExponent, double aBias, fxpDataTypeDTOMode aOverride)
+{
+    return {aMode, aIsSigned, aWordLength, aSlopeAdjustment, aFixedExponent, aBias, aOverride};
+}
+DataType DataType::internalFixptT(bool aIsSigned, int aWordLength, double aSlopeAdjustment, int aFixedExponent,
+                                  double aBias)
+{
+    return {FXP_MODE_FIXPT, aIsSigned, aWordLength, aSlopeAdjustment, aFixedExponent, aBias, FXP_DTO_ALLOWED};
+}
+DataType DataType::fixptT(bool aIsSigned, int aWordLength, int aFractionLength)
+{
+    return internalFixptT(aIsSigned, aWordLength, 1.0, -aFractionLength, 0.0);
+}
+DataType DataType::fixptT(bool aIsSigned, int aWordLength, double aSlope, double aBias)
+{
+    return internalFixptT(aIsSigned, aWordLength, aSlope, 0, aBias);
+}
+DataType DataType::fixptT(bool aIsSigned, int aWordLength, double aSlopeAdjustment, int aFixedExponent, double aBias)
+{
+    if (!(aSlopeAdjustment >= 1.0 && aSlopeAdjustment < 2.0)) raise<fxpDefaultMsg>();
+    return internalFixptT(aIsSigned, aWordLength, aSlopeAdjustment, aFixedExponent, aBias);
+}
+DataType DataType::intT(bool aIsSigned, int aWordLength) { return fixptT(aIsSigned, aWordLength, 0); }
+DataType DataType::scaledDoubleT(bool aIsSigned, int aWordLength, int aFixedExponent, double aSlopeAdjustment,
+                                 double aBias)
+{
+    return {FXP_MODE_SCALED_DOUBLE, aIsSigned, aWordLength, aSlopeAdjustment, aFixedExponent, aBias, FXP_DTO_ALLOWED};
+}
+void DataType::ThrowExceptionForDTFromNotRight() { raise<DTFromNotRight>(); }
+
+fxpDataTypeProp const& DataType::fixedPointRecord() const
+{
+    if (!isTrueFixpt()) raise<fxpDefaultMsg>();
+    return fRecord;
+}
+
+bool DataType::isFxpBinaryPoint() const { return isBinaryPoint(fixedPointRecord()); }
+bool DataType::canRepresentZero() const { return fxpDataTypeCanRepresentZero(&fRecord); }
+
+bool DataType::equals(DataType const& aOther) const
+{
+    return fRecord.mode == aOther.fRecord.mode && (!isScaled() || fRecord.isEqualIgnoreMode(aOther.fRecord));
+}
+
+DataType DataType::container(fxpBlockProperties const* aBlock) const
+{
+    fxpDataTypeProp record = fRecord;
+    fxpPromoteToDeploymentSize(aBlock, &record, false);
+    return record;
+}
+
+DataType DataType::nominallyScaledType() const
+{
+    if (isScaledDouble(fRecord)) return doubleT();
+    if (!isTrueFixpt()) return *this;
+    fxpDataTypeProp record = fRecord;
+    record.fixedExponent = 0;
+    record.slopeAdjustmentFactor = 1.0;
+    record.bias = 0.0;
+    return record;
+}
+
+DataType DataType::binaryPart() const
+{
+    fxpDataTypeProp record = fixedPointRecord();
+    record.slopeAdjustmentFactor = 1.0;
+    record.bias = 0.0;
+    return record;
+}
+
+DataType DataType::fixptToScaledDouble() const
+{
+    fxpDataTypeProp record = fixedPointRecord();
+    record.mode = FXP_MODE_SCALED_DOUBLE;
+    return record;
+}
+
+DataType DataType::scaledDoubleToFixpt() const
+{
+    if (!isScaledDouble(fRecord)) raise<fxpDefaultMsg>();
+    fxpDataTypeProp record = fRecord;
+    record.mode = FXP_MODE_FIXPT;
+    return record;
+}
+
+/// Both ends decide for all values between them.
+static tribool endsFit(DataType const& aType, tribool (DataValue::*aFits)() const)
+{
+    const DataType type = aType.binaryPart();
+    return (DataValue::finiteMin(type).*aFits)() && (DataValue::finiteMax(type).*aFits)();
+}
+
+tribool DataType::fitsInDouble() const
+{
+    constexpr int kTopExponent = 1024;
+    if (isTrueFloat()) return true;
+    if (!isFxpBinaryPoint() || (isSigned(fRecord) && fRecord.fixedExponent + fRecord.wordLength > kTopExponent))
+        return false;
+    return endsFit(*this, &DataValue::fitsInDouble);
+}
+
+tribool DataType::fitsInSingle() const
+{
+    constexpr int kTopExponent = 128;
+    if (isTrueFloat()) return !isDoubleMode(fRecord);
+    if (!isFxpBinaryPoint() || (isSigned(fRecord) && fRecord.fixedExponent + fRecord.wordLength > kTopExponent))
+        return false;
+    return endsFit(*this, &DataValue::fitsInSingle);
+}
+
+tribool DataType::fitsInHalf() const
+{
+    constexpr int kTopExponent = 15, kLeastExponent = -24, kMantissaBits = 11;
+    if (isTrueFloat()) return isHalf(fRecord);
+    return isFxpBinaryPoint() && fRecord.fixedExponent + fRecord.wordLength - 1 <= kTopExponent &&
+           fRecord.fixedExponent >= kLeastExponent && fRecord.wordLength - isSigned(fRecord) <= kMantissaBits;
+}
+
+tribool DataType::fitsIn(DataType const& aOther) const
+{
+    fxpDataTypeProp const &in = fRecord, &out = aOther.fRecord;
+    const auto isPlain = [](DataType const& aType) { return aType.isTrueFloat() || aType.isTrueFixpt(); };
+    if (!isPlain(*this) || !isPlain(aOther)) return fxpDataTypeSupersetsDataType(&out, &in);
+    if (equals(aOther)) return true;
+    if (isDoubleMode(out)) return fitsInDouble();
+    if (isSingleMode(out)) return fitsInSingle();
+    if (isHalf(out)) return fitsInHalf();
+    if (isHalf(in))
+        return isSigned(out) && isBinaryPoint(out) && out.fixedExponent <= -24 &&
+               out.fixedExponent + out.wordLength >= 17;
+    if (isTrueFloat() || in.bias != out.bias || in.slopeAdjustmentFactor != out.slopeAdjustmentFactor ||
+        out.fixedExponent > in.fixedExponent || (isSigned(in) && !isSigned(out)))
+        return false;
+    const auto compareEnds = [&](Integer (*aEnd)(fxpDataTypeProp const&)) {
+        return mpr::compare(aEnd(in), in.fixedExponent, aEnd(out), out.fixedExponent);
+    };
+    return compareEnds(mpr::maxStored<Integer>) <= 0 && compareEnds(mpr::minStored<Integer>) >= 0;
+}
+
+int DataType::toString(char* aBuffer, std::size_t aSize) const
+{
+    static constexpr char const* kModes[] = {"fixpt", "scaled double", "double", "single", "boolean", "half"};
+    return utSNprintf(aBuffer, aSize, "{mode='%s' signed=%s bits=%d slope=%g*2^%d bias=%g}",
+                      fRecord.mode <= FXP_MODE_HALF ? kModes[fRecord.mode] : "unknown",
+                      isSigned(fRecord) ? "true" : "false", wordLength(), slopeAdjustmentFactor(), fixedExponent(),
+                      bias());
+}
+
+} // namespace FXP

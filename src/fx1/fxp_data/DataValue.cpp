@@ -1,0 +1,305 @@
+#include "fx1/fxp_data/DataValue.h"
+
+#include "dataTypeUtil/typeOperations.h"
+#include "fx1/fxp_data/raise.h"
+#include "fx1/fxp_util/CastPlan.h"
+#include "fx1/fxp_util/fixedCast.h"
+#include "fx1/fxp_util/realWorldValues.h"
+#include "mpr/arithmetic.h"
+#include "tools/featureSwitches.h"
+#include "type_basic/thinValue.h"
+#include "util/exactMath.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace FXP {
+
+using namespace TessarilFixedPoint::data;
+
+static const MathMode kNearest(FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE), kCut(FXP_ROUND_ZERO, FXP_OVERFLOW_WRAP);
+
+/// A context that hears of nothing.
+static fxpBlockProperties* makeSilent(fxpBlockProperties& aBlock)
+{
+    fxpSetBlockPropertiesDefault(&aBlock);
+    aBlock.getFxpClientProp()->setWrapSaturationDisableStatus(true);
+    return &aBlock;
+}
+
+fxpBlockProperties* DataValue::getDefaultBlockProperties()
+{
+    static fxpBlockProperties block;
+    static fxpBlockProperties* const made = makeSilent(block);
+    return made;
+}
+
+/// All integers of its target have 128 bits.
+fxpBlockProperties* getArithmeticContext()
+{
+    static fxpBlockProperties block;
+    static fxpBlockProperties* const made = [] {
+        makeSilent(block);
+        fxpProdHardware hardware = *block.getFxpClientProp()->getProductionHardware();
+        hardware.createMicroDevice(FXP_MAX_BITS, FXP_MAX_BITS, FXP_MAX_BITS, FXP_MAX_BITS);
+        block.getFxpClientProp()->setProductionHardware(hardware);
+        return &block;
+    }();
+    return made;
+}
+
+/// The storage holds no longer integer.
+static fxpDataTypeProp const& storable(DataType const& aType)
+{
+    if (aType.isTrueFixpt() && aType.wordLength() > FXP_MAX_BITS) raise<UnrecognizedFxpEncoding>();
+    return aType.getFxpDataTypeProp();
+}
+
+DataValue DataValue::fromDouble(DataType const& aType, double aValue, MathMode const& aMode)
+{
+    DataStorage storage = {};
+    raiseIfStopped(fhpConvertRwvDbl2Fat(nullptr, &storage, &storable(aType), aValue, aMode.rounding, aMode.overflow));
+    return {aType, storage};
+}
+
+static DataValue fromStored(DataType const& aType, Uint128 aBits)
+{
+    DataStorage storage = {};
+    storeBits(storage, storable(aType), aBits);
+    return {aType, storage};
+}
+
+DataValue DataValue::fromInt64(long aValue) { return fromStored(DataType::signedT(64), Uint128(aValue)); }
+DataValue DataValue::fromUint64(unsigned long aValue) { return fromStored(DataType::unsignedT(64), aValue); }
+
+DataValue DataValue::fromCompact(DataType const& aType, void const* aContainer)
+{
+    DataStorage storage = {};
+    fhpReformatThin2Fat(&storage, &storable(aType), aContainer);
+    return {aType, storage};
+}
+
+DataValue DataValue::fromUint64ChunkVector(DataType const& aType, std::vector<unsigned long> const& aChunks,
+                                           int aChunkSize)
+{
+    const DataType type = aType.nominallyScaledType();
+    if (type.wordLength() < aChunkSize) raise(fxpGeneralMsg("Chunk Size must be smaller than type wordlength."));
+    const unsigned long mask = ~0UL >> ((64 - aChunkSize) & 63);
+    Uint128 bits = 0;
+    for (std::size_t index = 0; index < aChunks.size(); ++index) {
+        const std::size_t shift = index * std::size_t(aChunkSize);
+        if (shift < FXP_MAX_BITS) bits |= Uint128{aChunks[index] & mask} << shift;
+    }
+    return fromStored(type, bits).rescale(aType);
+}
+
+DataValue DataValue::canonicalFixpt(double aValue)
+{
+    constexpr int kMantissaBits = 53;
+    const bool isOrdinary = std::isfinite(aValue) && aValue != 0.0;
+    const int exponent = isOrdinary ? std::ilogb(aValue) - kMantissaBits + 1 : -kMantissaBits;
+    return fromDouble(DataType::fixptT(true, kMantissaBits + 1, 1.0, exponent, 0.0), aValue, kNearest);
+}
+
+/// The largest finite value of a type, or the smallest.
+static DataValue finiteLimit(DataType const& aType, bool aIsMax)
+{
+    constexpr double kLargestHalf = 65504.0;
+    fxpDataTypeProp const& record = storable(aType);
+    if (aType.isTrueFixpt()) {
+        DataStorage storage = {};
+        (aIsMax ? fxp_FATPT_SetMax : fxp_FATPT_SetMin)(&storage, &record);
+        return {aType, storage};
+    }
+    if (isBoolean(record)) return DataValue::fromDouble(aType, aIsMax, kNearest);
+    if (!isFloating(record)) raise<UnrecognizedFxpEncoding>();
+    const double largest = isHalf(record)         ? kLargestHalf
+                           : isSingleMode(record) ? double(std::numeric_limits<float>::max())
+                                                  : std::numeric_limits<double>::max();
+    DataStorage storage = {};
+    storage.FltPt = aIsMax ? largest : -largest;
+    return {aType, storage};
+}
+DataValue DataValue::finiteMin(DataType const& aType) { return finiteLimit(aType, false); }
+DataValue DataValue::finiteMax(DataType const& aType) { return finiteLimit(aType, true); }
+
+DataValue DataValue::min(DataType const& aType)
+{
+    return aType.hasInfs() ? fromDouble(aType, -std::numeric_limits<double>::infinity(), kNearest) : finiteMin(aType);
+}
+DataValue DataValue::max(DataType const& aType)
+{
+    return aType.hasInfs() ? fromDouble(aType, std::numeric_limits<double>::infinity(), kNearest) : finiteMax(aType);
+}
+
+DataValue DataValue::power2(DataType const& aType, int aExponent)
+{
+    fxpDataTypeProp const& record = storable(aType);
+    if (aType.isTrueFixpt()) {
+        if (record.bias != 0.0) raise<DTBiasNotZero>();
+        const std::int64_t bit = std::int64_t{aExponent} - record.fixedExponent;
+        if (bit < 0 || bit >= record.wordLength - ::isSigned(record)) raise<DTNotPower2>();
+        return fromStored(aType, Uint128{1} << bit);
+    }
+    if (isBoolean(record) || record.mode > FXP_MODE_HALF) raise<ShouldNotHere>();
+    if (isScaledDouble(record) && !aType.isNominallyScaled()) raise<DTNotNominallyScaled>();
+    return fromDouble(aType, fxpScalbn(aExponent, 1.0), kCut);
+}
+
+DataValue DataValue::power2(int aExponent)
+{
+    if (aExponent < 1) return power2(DataType::fixptT(false, 1, -aExponent), aExponent);
+    if (aExponent >= FXP_MAX_BITS) return power2(DataType::doubleT(), aExponent);
+    return power2(DataType::unsignedT(aExponent + 1), aExponent);
+}
+
+DataValue DataValue::power2MinusOne(DataType const& aType, unsigned int aExponent)
+{
+    if (!aType.isTrueFixpt()) raise<ShouldNotHere>();
+    if (!aType.isNominallyScaled()) raise<DTNotNominallyScaled>();
+    const unsigned int most = unsigned(aType.wordLength() - ::isSigned(aType.getFxpDataTypeProp()));
+    if (aExponent > most) raise<DTNotPower2>();
+    return finiteMax(DataType::unsignedT(int(aExponent))).convert(aType, kCut);
+}
+DataValue DataValue::power2MinusOne(unsigned int aExponent)
+{
+    return aExponent == 0 ? DataValue() : power2MinusOne(DataType::unsignedT(int(aExponent)), aExponent);
+}
+
+DataValue DataValue::flintMax(DataType const& aType)
+{
+    fxpDataTypeProp const& record = aType.getFxpDataTypeProp();
+    return fromDouble(aType, isDoubleMode(record) ? 0x1p53 : isSingleMode(record) ? 0x1p24 : 0x1p11, kNearest);
+}
+
+DataValue DataValue::limitValueForContainer(int aWordLength, bool aIsSigned, fixptTypeLimit aLimit)
+{
+    if (aLimit != FIXPT_LIMIT_MAX && aLimit != FIXPT_LIMIT_MIN) raise<InvalidTypeLimit>();
+    return finiteLimit(DataType::intT(aIsSigned, aWordLength), aLimit == FIXPT_LIMIT_MAX);
+}
+DataValue DataValue::maxValueForContainer(int aWordLength, bool aIsSigned)
+{
+    return limitValueForContainer(aWordLength, aIsSigned, FIXPT_LIMIT_MAX);
+}
+DataValue DataValue::minValueForContainer(int aWordLength, bool aIsSigned)
+{
+    return limitValueForContainer(aWordLength, aIsSigned, FIXPT_LIMIT_MIN);
+}
+
+DataValue DataValue::getEpsFromType(DataType const& aType)
+{
+    fxpDataTypeProp record = aType.getFxpDataTypeProp();
+    record.bias = 0.0;
+    DataStorage storage = {};
+    if (aType.isFloat())
+        storage.FltPt = 1.0;
+    else
+        storage = fromDouble(aType.nominallyScaledType(), 1.0, kNearest).fStorage;
+    return {record, storage};
+}
+
+double DataValue::toDouble() const { return fhpConvertFat2RwvDbl(&fStorage, &record()); }
+
+void DataValue::toCompact(void* aBuffer, std::size_t aSize) const
+{
+    if (aSize < sizeofCompact()) raise<fxpDefaultMsg>();
+    fhpReformatFat2Thin(aBuffer, &fStorage, &record());
+}
+
+void DataValue::toBool(bool* aOut, MathControl& aControl) const
+{
+    convert(DataType::booleanT(), aControl).toCompact(aOut, 1);
+}
+
+DataValue DataValue::convert(DataType const& aType, MathMode const& aMode) const
+{
+    fxpDataTypeProp const &in = record(), &out = storable(aType);
+    DataStorage storage = {};
+    const bool isShift = fType.isTrueFixpt() && aType.isTrueFixpt() && in.bias == out.bias &&
+                         in.slopeAdjustmentFactor == out.slopeAdjustmentFactor;
+    raiseIfStopped(isShift
+                       ? fhpFsoConvertFat2FatRad(nullptr, &storage, &out, fStorage, &in, aMode.rounding, aMode.overflow)
+                       : fhpFsoConvertFat2Fat(getArithmeticContext(), &storage, &out, fStorage, &in, aMode.rounding,
+                                              aMode.overflow));
+    return {aType, storage};
+}
+
+DataValue DataValue::convert(DataType const& aType, MathControl& aControl) const
+{
+    DataStorage storage = {};
+    MathMode const& mode = aControl.getMathMode();
+    raiseIfStopped(fhpFsoConvertFat2Fat(&aControl.getBlockProperties(), &storage, &storable(aType), fStorage, &record(),
+                                        mode.rounding, mode.overflow));
+    aControl.reportMathEvents();
+    return {aType, storage};
+}
+
+DataValue DataValue::rescale(DataType const& aType) const
+{
+    const bool isSameWord =
+        isSigned() == ::isSigned(aType.getFxpDataTypeProp()) && getWordLength() == aType.wordLength();
+    const bool areDoubles = TSTH_FixedPointEnableSclDblReinterp->value() != 0 && fType.isDoubleOrScaledDouble() &&
+                            aType.isDoubleOrScaledDouble();
+    if (!isSameWord && !areDoubles) raise<RescalingIncompatibleType>();
+    return {aType, fStorage};
+}
+
+DataValue DataValue::toFixpt() const
+{
+    if (isBoolean(record())) return convert(DataType::unsignedT(1), kNearest);
+    if (!fType.isFloat()) return *this;
+    if (!std::isfinite(fStorage.FltPt)) raise(fxpGeneralMsg("Double value must be finite."));
+    const DataValue value = canonicalFixpt(fStorage.FltPt).fixptShrinkWordLength();
+    if (!isScaledDouble(record())) return value;
+
+    fxpDataTypeProp type = value.record();
+    if (__builtin_add_overflow(type.fixedExponent, record().fixedExponent, &type.fixedExponent))
+        raise(fxpGeneralMsg("Exponent too large for host int."));
+    type.slopeAdjustmentFactor = record().slopeAdjustmentFactor;
+    type.bias = record().bias;
+    return {type, value.fStorage};
+}
+
+DataValue DataValue::normalize(int* aShift) const
+{
+    DataStorage storage = fStorage;
+    fxpDataTypeProp type = record();
+    *aShift = fType.isTrueFixpt() ? fsoNormalize(&storage, &type) : 0;
+    return {type, storage};
+}
+
+DataValue DataValue::removeTrailingZeros() const
+{
+    if (!fType.isTrueFixpt()) return *this;
+    DataStorage storage = fStorage;
+    fxpDataTypeProp type = record();
+    fsoRemoveTrailingZeros(&type, &storage, false);
+    return {type, storage};
+}
+
+DataValue DataValue::fixptShrinkWordLength() const
+{
+    if (!fType.isTrueFixpt()) return *this;
+    DataStorage storage = fStorage;
+    fxpDataTypeProp type = record();
+    fsoShrinkWordLength(&type, &storage, false);
+    return {type, storage};
+}
+
+DataValue DataValue::fxpQuantizeStoredInteger(DataType& aType, fxpRemoveTrailingZerosChoice aChoice,
+                                              MathMode const& aMode) const
+{
+    fxpDataTypeProp type = aType.getFxpDataTypeProp(), stored = type;
+    stored.fixedExponent = 0;
+    stored.slopeAdjustmentFactor = 1.0;
+    stored.bias = 0.0;
+    const DataValue quantized = convert(stored, aMode);
+    if (aChoice != FXP_REMOVE_TRAILING_ZEROS || !aType.isTrueFixpt()) return quantized;
+    const DataValue result = quantized.removeTrailingZeros();
+    type.fixedExponent += result.record().fixedExponent;
+    aType = type;
+    return {stored, result.fStorage};
+}
+
+} // namespace FXP

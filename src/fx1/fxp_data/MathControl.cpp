@@ -1,0 +1,64 @@
+#include "fx1/fxp_data/MathControl.h"
+
+#include "client/internalClients.h"
+#include "platform/text.h"
+
+namespace FXP {
+
+int MathMode::toString(char* aBuffer, std::size_t aSize) const
+{
+    static constexpr char const* kRoundings[] = {"zero",     "nearest", "ceiling",    "floor",
+                                                 "simplest", "round",   "convergent", "unknown"};
+    static constexpr char const* kOverflows[] = {"wrap", "saturate", "unknown"};
+    return utSNprintf(aBuffer, aSize, "{rounding='%s' overflow='%s'}", kRoundings[rounding < 7 ? rounding : 7],
+                      kOverflows[overflow < 2 ? overflow : 2]);
+}
+
+MathLogger::~MathLogger() = default;
+void MathLogger::logOverflow() {}
+void MathLogger::logSaturation() {}
+void MathLogger::logDivideByZero() {}
+
+MathLogger MathControl::defaultMathLogger;
+
+MathControl::MathControl(MathMode const& aMode) : fMode(aMode)
+{
+    fxpBlockProp_SetInternalCalc(fBlock.get());
+    makePreviousOverflowLogsMatchCurrent();
+}
+
+MathControl::MathControl(fxpClientProp const* aClient, MathMode const& aMode, MathLogger* aLogger) : fMode(aMode)
+{
+    if (aClient != nullptr)
+        fBlock->setFxpClientProp(dynamic_cast<fxpClientProp*>(aClient->clone()));
+    else
+        fxpBlockProp_SetInternalCalc(fBlock.get());
+    setMathLogger(aLogger);
+    makePreviousOverflowLogsMatchCurrent();
+}
+
+void MathControl::makePreviousOverflowLogsMatchCurrent()
+{
+    fxpLogStruct_tag const& log = getCurrentOverflowLogs();
+    fOverflows = log.overflows;
+    fSaturations = log.saturations;
+    fDivisionsByZero = log.divisionsByZero;
+}
+
+void MathControl::clearOverflowLogs()
+{
+    fxpLogStruct_tag& log = *fBlock->getFxpClientProp()->getFxpLogs();
+    log.overflows = log.saturations = log.divisionsByZero = 0;
+    makePreviousOverflowLogsMatchCurrent();
+}
+
+void MathControl::reportMathEvents()
+{
+    const bool overflow = isNewOverflow(), saturation = isNewSaturation(), divisionByZero = isNewDivisionByZero();
+    makePreviousOverflowLogsMatchCurrent();
+    if (overflow) fLogger->logOverflow();
+    if (saturation) fLogger->logSaturation();
+    if (divisionByZero) fLogger->logDivideByZero();
+}
+
+} // namespace FXP

@@ -1,0 +1,105 @@
+#include "fx1/fxp_data/divisionQueries.h"
+
+#include "dataTypeUtil/castIntermediateType.h"
+#include "dataTypeUtil/rationalNetSlope.h"
+#include "dataTypeUtil/typeOperations.h"
+#include "fx1/fxp_util/CastMixFloatFixptRealization.h"
+#include "fx1/fxp_util/fixedCast.h"
+#include "platform/exception.h"
+#include "type_basic/dataTypeFunctions.h"
+
+#include <cmath>
+
+/// The modes that can raise the magnitude of a quotient.
+static bool roundsUp(fxpModeRounding aRounding)
+{
+    return aRounding == FXP_ROUND_NEAR || aRounding == FXP_ROUND_CEIL || aRounding == FXP_ROUND_NEAR_CV ||
+           aRounding == FXP_ROUND_CONVERGENT;
+}
+
+bool isDivOverflowPossible(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aDividendType,
+                           fxpDataTypeProp const& aDivisorType, bool& aIsOnlyNegative, fxpModeRounding aRounding)
+{
+    for (fxpDataTypeProp const* const type : {&aOutType, &aDividendType, &aDivisorType})
+        if (!fxpDataTypeIsProper(type))
+            fl_diag_terminate("Data type not properly formed.", "fx1/fxp_util/fix_div", __LINE__,
+                              "bool isDivOverflowPossible(const fxpDataTypeProp&, const fxpDataTypeProp&, const "
+                              "fxpDataTypeProp&, bool&, fxpModeRounding)");
+    aIsOnlyNegative = false;
+    const std::int64_t up =
+        std::int64_t{aDividendType.fixedExponent} - aDivisorType.fixedExponent - aOutType.fixedExponent;
+    const std::int64_t room = aOutType.wordLength - isSigned(aOutType);
+    const std::int64_t needed = aDividendType.wordLength - isSigned(aDividendType) + up;
+    const bool hasSign = isSigned(aDividendType) || isSigned(aDivisorType);
+    if (needed > room) return true;
+    if (needed == room) {
+        if (isSigned(aDividendType) && isSigned(aDivisorType)) return true;
+        if (up < 0 && roundsUp(aRounding)) return true;
+    }
+    aIsOnlyNegative = hasSign && !isSigned(aOutType);
+    return aIsOnlyNegative;
+}
+
+bool isDivOverflowPossible(fxpBlockProperties const&, fxpDataTypeProp const& aOutType,
+                           fxpDataTypeProp const& aDividendType, fxpDataTypeProp const& aDivisorType,
+                           bool& aIsOnlyNegative, fxpModeRounding aRounding,
+                           std::optional<FXP::DataValue> const& aDivisor)
+{
+    if (!isDivOverflowPossible(aOutType, aDividendType, aDivisorType, aIsOnlyNegative, aRounding)) return false;
+    if (!aDivisor) return true;
+    const bool isPositive = aDivisor->isLargeThanZero(nullptr), isDividendSigned = isSigned(aDividendType);
+    if ((isDividendSigned || !isPositive) && !isSigned(aOutType)) return true;
+
+    fxpDataTypeProp const& type = aDivisor->getDataType().getFxpDataTypeProp();
+    const Int128 stored = loadStored(aDivisor->getFatVal(), type);
+    if (stored == 0 || (stored == -1 && isDividendSigned)) return true;
+    const bool isNegative = isSigned(type) && stored < 0;
+    const Uint128 magnitude = isNegative ? -Uint128(stored) : Uint128(stored);
+    const int log2 = topBit(magnitude);
+    const bool isNegativePower = isNegative && (magnitude & (magnitude - 1)) == 0;
+
+    // The smallest dividend by a negative power of two reaches one bit further than all others.
+    std::int64_t top = std::int64_t{aDividendType.wordLength} - 1 + aDividendType.fixedExponent;
+    if (isDividendSigned && !isNegativePower) --top;
+    std::int64_t low = std::int64_t{aDivisorType.fixedExponent} + log2;
+    const std::int64_t up =
+        std::int64_t{aDividendType.fixedExponent} - aDivisorType.fixedExponent - aOutType.fixedExponent;
+    if ((isPositive || isDividendSigned) && roundsUp(aRounding) && (log2 > 0 || up < 0)) --low;
+    return top - low > std::int64_t{aOutType.wordLength} - 1 + aOutType.fixedExponent - isSigned(aOutType);
+}
+
+bool fxpCastCanComputNetSlopeViaRationalApproximation(fxpBlockProperties const& aBlock, FXP::DataValue& aNumerator,
+                                                      FXP::DataValue& aDenominator, fxpDataTypeProp const& aOutType,
+                                                      fxpDataTypeProp& aInType, fxpOperationChoices& aChoices,
+                                                      bool* aCanOverflow)
+{
+    fxpDataTypeProp in = aInType, out = aOutType;
+    if (out.fixedExponent != 0 || !isBinaryPoint(out)) fxpCastGetNetNominalDatatypes(&in, &out, &aOutType, &aInType);
+    const auto slope = findRationalNetSlope(clientOrNull(&aBlock), out, in, aChoices.rounding);
+    if (!slope) return false;
+
+    aChoices.rounding = slope->rounding;
+    aInType.fixedExponent = 0;
+    aInType.slopeAdjustmentFactor = 1.0;
+    const auto valueOf = [](Uint128 aInteger, fxpDataTypeProp const& aType) {
+        FXP::DataStorage storage;
+        storeBits(storage, aType, aInteger);
+        return FXP::DataValue(aType, storage);
+    };
+    aNumerator = valueOf(slope->numerator, slope->numeratorType);
+    aDenominator = valueOf(slope->denominator, slope->denominatorType);
+    if (aCanOverflow != nullptr)
+        *aCanOverflow =
+            canPostCastAfterSlopeCorrectViaRationalApproxOverflow(&aInType, &aOutType, aNumerator, aDenominator);
+    return true;
+}
+
+bool canPostCastAfterSlopeCorrectViaRationalApproxOverflow(fxpDataTypeProp const* aInType,
+                                                           fxpDataTypeProp const* aOutType, FXP::DataValue aNumerator,
+                                                           FXP::DataValue aDenominator)
+{
+    if (isSigned(*aInType) && !isSigned(*aOutType)) return true;
+    const double ratio = aDenominator.toDouble() / aNumerator.toDouble();
+    const int exponent = ratio == 0.0 || !std::isfinite(ratio) ? -1 : std::ilogb(ratio);
+    return aInType->wordLength - isSigned(*aInType) - exponent > aOutType->wordLength - isSigned(*aOutType);
+}

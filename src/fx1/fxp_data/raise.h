@@ -1,0 +1,26 @@
+#pragma once
+
+#include "fx1/fxp_data/messages.h"
+#include "platform/diagnostic.h"
+#include "platform/exception.h"
+
+#include <memory>
+#include <utility>
+
+namespace FXP {
+
+/// Throws a message of the classes of types and values.
+template <class Message> [[noreturn]] void raise(Message aMessage = {})
+{
+    throw foundation::core::except::Exception(std::move(aMessage));
+}
+
+/// Throws what an operation returned, if it is a diagnostic.
+inline void raiseIfStopped(tssvDiagnosticImpl* aDiagnostic)
+{
+    if (aDiagnostic == nullptr) return;
+    const std::unique_ptr<tssvDiagnosticImpl> diagnostic(aDiagnostic);
+    raise(TessarilFixedPoint::data::fxpGeneralMsg(diagnostic->fText));
+}
+
+} // namespace FXP
