@@ -30,7 +30,10 @@ tssvDiagnosticImpl* SumPlan::applyFloating(fxpScalarOversized& aAccumulator, fxp
 {
     const Calc operand = fatToRealWorld<Calc>(aOperand, fOperandType);
     const Calc sum = fatToRealWorld<Calc>(aAccumulator, fType) + (aIsSubtracted ? -operand : operand);
-    return storeRealWorldValue(fBlock, aAccumulator, fType, sum, fRounding, fOverflow);
+    fxpScalarOversized stored;
+    tssvDiagnosticImpl* const diagnostic = storeRealWorldValue(fBlock, stored, fType, sum, fRounding, fOverflow);
+    if (diagnostic == nullptr && !holdsError(fBlock)) aAccumulator = stored;
+    return diagnostic;
 }
 
 tssvDiagnosticImpl* SumPlan::apply(fxpScalarOversized& aAccumulator, fxpScalarOversized const& aOperand,
@@ -67,8 +70,7 @@ static tssvDiagnosticImpl* accumulate(fxpBlockProperties* aBlock, fxpScalarOvers
 {
     SumPlan plan;
     tssvDiagnosticImpl* const diagnostic = plan.prepare(aBlock, aType, aOperandType, aRounding, aOverflow);
-    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
-    return plan.apply(aAccumulator, aOperand, aIsSubtracted);
+    return diagnostic != nullptr ? diagnostic : plan.apply(aAccumulator, aOperand, aIsSubtracted);
 }
 
 tssvDiagnosticImpl* fhpFsoAccumPos(fxpBlockProperties* aBlock, fxpScalarOversized* aAccumulator,

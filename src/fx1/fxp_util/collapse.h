@@ -15,6 +15,8 @@ public:
     {
     }
     std::uint64_t size() const { return fCount; }
+    /// Whether the elements follow each other where the array lies in one piece.
+    bool isContiguous() const { return fSpacing == 1 && !fIsRowMajor && fIn.numElements != 1; }
     std::uint64_t operator[](std::uint64_t aIndex) const
     {
         if (fIn.numElements == 1) return 0; // one value stands for all
@@ -41,11 +43,11 @@ private:
 };
 
 /// Calls `aReduce(output element, run)` for each output element in order, until something comes back or the block holds
-/// an error. Dimension -1 makes one element of the whole input. An output that is too short gets as many elements as it
-/// has.
+/// an error. Dimension -1 makes one element of the whole input, row by row if the output says so and the operation
+/// heeds it. An output that is too short gets as many elements as it has.
 template <class Reduce>
 tssvDiagnosticImpl* collapse(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const& aOutArray,
-                             fxpArrayProp_tag const& aIn, int aDimension, Reduce const& aReduce)
+                             fxpArrayProp_tag const& aIn, int aDimension, Reduce const& aReduce, bool aHeedsRows = true)
 {
     const bool isWhole = aDimension < 0;
     tssvDiagnosticImpl* diagnostic =
@@ -58,7 +60,7 @@ tssvDiagnosticImpl* collapse(fxpBlockProperties* aBlock, void* aOut, fxpArrayPro
         for (int dimension = 0; dimension < aIn.numDimensions; ++dimension)
             (dimension < aDimension ? inner : dimension == aDimension ? length : outer) *= aIn.dimensions[dimension];
     }
-    const bool isRowMajor = isWhole && aOutArray.isRowMajor != 0 && aIn.isDiscontiguous == 0;
+    const bool isRowMajor = aHeedsRows && isWhole && aOutArray.isRowMajor != 0 && aIn.isDiscontiguous == 0;
     const std::uint64_t count = std::min(outer * inner, aOutArray.numElements);
     for (std::uint64_t index = 0; index < count; ++index) {
         char* const out = outputAddress(aOut, aOutArray, index);

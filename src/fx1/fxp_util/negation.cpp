@@ -16,7 +16,7 @@ tssvDiagnosticImpl* fhpFsoUnaryMinus(fxpBlockProperties* aBlock, fxpScalarOversi
     const Uint128 bits = loadBits(*aValue);
     fxpScalarOversized negated;
     storeBits(negated, *aType, -bits);
-    const bool overflows = isSigned(*aType) ? aChecksSmallest && loadBits(negated) == bits : true;
+    const bool overflows = !isSigned(*aType) || (aChecksSmallest && loadBits(negated) == bits);
     if (bits != 0 && overflows) {
         const bool wraps = aOverflow == FXP_OVERFLOW_WRAP;
         tssvDiagnosticImpl* const diagnostic = wraps ? FixPt_ReportOverflow(aBlock) : FixPt_ReportSaturation(aBlock);
@@ -40,7 +40,6 @@ tssvDiagnosticImpl* fxpUnaryMinus(fxpBlockProperties* aBlock, void* aOut, fxpArr
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
 
     LoggedSteps step(aBlock, *aOutArray->loggingDataType);
-    ElementWriter writer(aBlock, aOut, *aOutArray);
     fxpScalarOversizedComplex_tag value = {};
     if (aOutArray->isComplex != 0 && aInArray->isComplex == 0 && !step.quantizeZero(value.fImag, type, *aChoices))
         return step.diagnostic();
@@ -57,8 +56,7 @@ tssvDiagnosticImpl* fxpUnaryMinus(fxpBlockProperties* aBlock, void* aOut, fxpArr
         if (reader.next() &&
             !(negate(value.fReal, reader.real) && (aInArray->isComplex == 0 || negate(value.fImag, reader.imaginary))))
             return step.diagnostic();
-        writer.write(value.fReal);
-        if (aOutArray->isComplex != 0) writer.write(value.fImag);
+        writeElement(outputAddress(aOut, *aOutArray, index), *aOutArray, value);
     }
     return nullptr;
 }

@@ -82,19 +82,17 @@ tssvDiagnosticImpl* fxpDivideCollapse(fxpBlockProperties* aBlock, void* aOut, fx
 {
     fxpDataTypeProp const &type = *aOutArray->dataType, &inType = *aInArray->dataType;
     const int rounding = int(aChoices->rounding), overflow = int(aChoices->overflow);
-    fxpArrayProp_tag outArray = *aOutArray;
-    outArray.isRowMajor = 0; // divisors follow each other as they lie
     ReciprocalPlan reciprocal;
     ProductPlan quotient(ProductPlan::Operation::divide);
     bool isPrepared = false;
-    return collapse(aBlock, aOut, outArray, *aInArray, aDimension, [&](char* aElement, CollapseRun const& aRun) {
+    const auto divide = [&](char* aElement, CollapseRun const& aRun) {
         tssvDiagnosticImpl* const diagnostic = reportFailedChecks(
             aBlock, "fxpDivideCollapse", {{aInArray->isComplex != 0, "_inputdenominatorcannotcomplex"}});
         if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
 
-        LoggedSteps step(aBlock, *outArray.loggingDataType);
+        LoggedSteps step(aBlock, *aOutArray->loggingDataType);
         Complex total = {};
-        if (outArray.isComplex != 0 && !step.quantizeZero(total.fImag, type, *aChoices)) return step.diagnostic();
+        if (aOutArray->isComplex != 0 && !step.quantizeZero(total.fImag, type, *aChoices)) return step.diagnostic();
         if (!isPrepared &&
             (!step(reciprocal.prepare(aBlock, type, inType, rounding, overflow)) ||
              (aRun.size() > 1 && !step(quotient.prepare(aBlock, type, type, inType, rounding, overflow)))))
@@ -106,9 +104,11 @@ tssvDiagnosticImpl* fxpDivideCollapse(fxpBlockProperties* aBlock, void* aOut, fx
                                                           : quotient.apply(total.fReal, total.fReal, divisor.fReal);
             if (!step(result, total.fReal)) return step.diagnostic();
         }
-        writeElement(aElement, outArray, total);
+        writeElement(aElement, *aOutArray, total);
         return diagnostic;
-    });
+    };
+    const bool heedsRows = false;
+    return collapse(aBlock, aOut, *aOutArray, *aInArray, aDimension, divide, heedsRows);
 }
 
 tssvDiagnosticImpl* fxpReciprocal(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,

@@ -2,134 +2,163 @@
 
 #include "fx1/fxp_util/SumPlan.h"
 #include "fx1/fxp_util/arrayFrame.h"
+#include "fx1/fxp_util/blockArithmetic.h"
 #include "fx1/fxp_util/collapse.h"
 #include "fx1/fxp_util/fxpConvert.h"
 
+#include <algorithm>
 #include <optional>
 
 namespace {
 
 using Complex = fxpScalarOversizedComplex_tag;
 
+struct Operation {
+    char const* name; ///< begins the IDs of its messages
+    bool isSubtracted = false;
+    bool startsAnew = false; ///< instead of with what the output holds
+};
+constexpr Operation kAccumPos = {"fxpAccumPos"}, kAccumNeg = {"fxpAccumNeg", true},
+                    kSumPosCollapse = {"fxpSumPosCollapse", false, true}, kAccumPosCollapse = {"fxpAccumPosCollapse"},
+                    kAccumNegCollapse = {"fxpAccumNegCollapse", true};
+
 /// Input elements on their way into a sum.
 class Accumulation {
 public:
-    Accumulation(fxpBlockProperties* aBlock, fxpArrayProp_tag const& aOut, fxpArrayProp_tag const& aIn,
-                 fxpOperationChoices const& aChoices, bool aIsSubtracted)
-        : fStep(aBlock, *aOut.loggingDataType), fOut(aOut), fIn(aIn), fIsSubtracted(aIsSubtracted)
+    Accumulation(fxpBlockProperties* aBlock, Operation const& aOperation, fxpArrayProp_tag const& aOut,
+                 fxpArrayProp_tag const& aIn, fxpOperationChoices const& aChoices)
+        : step(aBlock, *aOut.loggingDataType), fIn(aIn), fIsSubtracted(aOperation.isSubtracted)
     {
         const int rounding = int(aChoices.rounding), overflow = int(aChoices.overflow);
-        fIsReady = fStep(fCast.prepare(aBlock, *aOut.dataType, *aIn.dataType, rounding, overflow)) &&
-                   fStep(fSum.prepare(aBlock, *aOut.dataType, *aOut.dataType, rounding, overflow));
+        isReady = step(fCast.prepare(aBlock, *aOut.dataType, *aIn.dataType, rounding, overflow)) &&
+                  step(fSum.prepare(aBlock, *aOut.dataType, *aOut.dataType, rounding, overflow));
     }
-    bool isReady() const { return fIsReady; }
-    LoggedSteps& step() { return fStep; }
-
+    /// A real element leaves the imaginary part alone.
     bool cast(Complex& aValue, char const* aElement)
     {
-        const auto castPart = [&](fxpScalarOversized& aPart, char const* aThin) {
-            fhpReformatThin2Fat(&aPart, fIn.dataType, aThin);
-            return fStep(fCast.apply(aPart, aPart), aPart);
-        };
-        return castPart(aValue.fReal, aElement) &&
-               (fIn.isComplex == 0 || castPart(aValue.fImag, aElement + fIn.elementSize));
+        const Complex element = readElement(aElement, fIn);
+        return step(fCast.apply(aValue.fReal, element.fReal), aValue.fReal) &&
+               (fIn.isComplex == 0 || step(fCast.apply(aValue.fImag, element.fImag), aValue.fImag));
     }
-    /// A real input leaves the imaginary part alone.
-    bool add(Complex& aTotal, Complex const& aValue)
+    bool add(fxpScalarOversized& aTotal, fxpScalarOversized const& aValue)
     {
-        return fStep(fSum.apply(aTotal.fReal, aValue.fReal, fIsSubtracted), aTotal.fReal) &&
-               (fIn.isComplex == 0 || fStep(fSum.apply(aTotal.fImag, aValue.fImag, fIsSubtracted), aTotal.fImag));
-    }
-    Complex read(char const* aElement) const
-    {
-        Complex value = {};
-        fhpReformatThin2Fat(&value.fReal, fOut.dataType, aElement);
-        if (fOut.isComplex != 0) fhpReformatThin2Fat(&value.fImag, fOut.dataType, aElement + fOut.elementSize);
-        return value;
-    }
-    void write(char* aElement, Complex const& aValue) const
-    {
-        fhpReformatFat2Thin(aElement, &aValue.fReal, fOut.dataType);
-        if (fOut.isComplex != 0) fhpReformatFat2Thin(aElement + fOut.elementSize, &aValue.fImag, fOut.dataType);
+        return step(fSum.apply(aTotal, aValue, fIsSubtracted), aTotal);
     }
 
+    LoggedSteps step;
+    bool isReady;
+
 private:
-    LoggedSteps fStep;
-    fxpArrayProp_tag const &fOut, &fIn;
+    fxpArrayProp_tag const& fIn;
     const bool fIsSubtracted;
     CastPlan fCast;
     SumPlan fSum;
-    bool fIsReady;
 };
 
-/// The first checks of all sums; their messages begin with the operation's name.
-tssvDiagnosticImpl* checkSum(fxpBlockProperties* aBlock, char const* aName, fxpArrayProp_tag const& aOut,
-                             fxpArrayProp_tag const& aIn, bool aChecksInput)
+/// Whether blocks of elements can be added before anybody looks at them.
+bool addsMachineIntegers(fxpBlockProperties* aBlock, fxpArrayProp_tag const& aOut, fxpArrayProp_tag const& aIn)
 {
-    return reportFailedChecks(aBlock, aName,
-                              {{aOut.dataType->bias != 0.0, "_notyetconfiguredhandleoutputsnonzerobias"},
-                               {aChecksInput && aIn.dataType->bias != 0.0, "_notyetconfiguredhandleinputsnonzerobias"},
-                               {aOut.isComplex == 0 && aIn.isComplex != 0, "_outputbecomplexifinputcomplex"}});
+    return !logsValues(aBlock) && holdsMachineIntegers(aOut) && holdsMachineIntegers(aIn) &&
+           extends(*aOut.dataType, *aIn.dataType);
 }
 
-tssvDiagnosticImpl* accumulate(char const* aName, bool aIsSubtracted, bool aIsScalar, fxpBlockProperties* aBlock,
-                               void* aOut, fxpArrayProp_tag const& aOutArray, void const* aIn,
-                               fxpArrayProp_tag const& aInArray, fxpOperationChoices const& aChoices)
+tssvDiagnosticImpl* accumulate(Operation const& aOperation, fxpBlockProperties* aBlock, void* aOut,
+                               fxpArrayProp_tag const& aOutArray, void const* aIn, fxpArrayProp_tag const& aInArray,
+                               fxpOperationChoices const& aChoices)
 {
-    tssvDiagnosticImpl* diagnostic = checkSum(aBlock, aName, aOutArray, aInArray, false);
-    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
-    diagnostic = reportFailedChecks(
-        aBlock, aName,
-        {{!aIsScalar && differsInSize(aInArray, aOutArray.numElements), "_nonscalarinputbethesamesizeasoutput"}});
+    tssvDiagnosticImpl* const diagnostic =
+        reportFailedChecks(aBlock, aOperation.name,
+                           {{aOutArray.dataType->bias != 0.0, "_notyetconfiguredhandleoutputsnonzerobias"},
+                            {aOutArray.isComplex == 0 && aInArray.isComplex != 0, "_outputbecomplexifinputcomplex"},
+                            {differsInSize(aInArray, aOutArray.numElements), "_nonscalarinputbethesamesizeasoutput"}});
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
 
-    Accumulation accumulation(aBlock, aOutArray, aInArray, aChoices, aIsSubtracted);
-    if (!accumulation.isReady()) return accumulation.step().diagnostic();
-    const std::uint64_t count = aIsScalar ? 1 : aOutArray.numElements;
-    const std::uint64_t inCount = aIsScalar ? 1 : aInArray.numElements;
+    Accumulation accumulation(aBlock, aOperation, aOutArray, aInArray, aChoices);
+    if (!accumulation.isReady) return accumulation.step.diagnostic();
+    const bool addsImaginary = aOutArray.isComplex != 0 && aInArray.isComplex != 0;
     Complex value = {};
-    for (std::uint64_t index = 0; index < count; ++index) {
-        char* const out = outputAddress(aOut, aOutArray, index);
-        if (index < inCount &&
-            !accumulation.cast(value, aIsScalar ? static_cast<char const*>(aIn) : elementAddress(aIn, aInArray, index)))
-            return accumulation.step().diagnostic();
-        Complex total = accumulation.read(out);
-        if (!accumulation.add(total, value)) return accumulation.step().diagnostic();
-        accumulation.write(out, total);
+    const auto accumulateElement = [&](std::uint64_t aIndex) {
+        char* const out = outputAddress(aOut, aOutArray, aIndex);
+        Complex total = readElement(out, aOutArray);
+        if ((aIndex < aInArray.numElements && !accumulation.cast(value, elementAddress(aIn, aInArray, aIndex))) ||
+            !accumulation.add(total.fReal, value.fReal) ||
+            (addsImaginary && !accumulation.add(total.fImag, value.fImag)))
+            return false;
+        writeElement(out, aOutArray, total);
+        return true;
+    };
+    const bool usesBlocks = addsMachineIntegers(aBlock, aOutArray, aInArray) &&
+                            aInArray.numElements == aOutArray.numElements &&
+                            canWriteBlocks(aOut, aOutArray, aIn, aInArray);
+    for (std::uint64_t start = 0; start < aOutArray.numElements; start += kArithmeticBlock) {
+        const std::uint64_t count = std::min(aOutArray.numElements - start, std::uint64_t{kArithmeticBlock});
+        if (usesBlocks &&
+            accumulateBlock(outputAddress(aOut, aOutArray, start), *aOutArray.dataType,
+                            elementAddress(aIn, aInArray, start), *aInArray.dataType, count, aOperation.isSubtracted))
+            continue;
+        for (std::uint64_t index = start; index < start + count; ++index)
+            if (!accumulateElement(index)) return accumulation.step.diagnostic();
     }
     return nullptr;
 }
 
-tssvDiagnosticImpl* accumulateCollapse(char const* aName, bool aIsSubtracted, bool aStartsAnew,
-                                       fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const& aOutArray,
-                                       void const* aIn, fxpArrayProp_tag const& aInArray, int aDimension,
+/// One element of each, whatever the arrays say.
+tssvDiagnosticImpl* accumulateOne(Operation const& aOperation, fxpBlockProperties* aBlock, void* aOut,
+                                  fxpArrayProp_tag aOutArray, void const* aIn, fxpArrayProp_tag aInArray,
+                                  fxpOperationChoices const& aChoices)
+{
+    aOutArray.numElements = aInArray.numElements = 1;
+    aInArray.isDiscontiguous = 0;
+    return accumulate(aOperation, aBlock, aOut, aOutArray, aIn, aInArray, aChoices);
+}
+
+tssvDiagnosticImpl* accumulateCollapse(Operation const& aOperation, fxpBlockProperties* aBlock, void* aOut,
+                                       fxpArrayProp_tag const& aOutArray, void const* aIn,
+                                       fxpArrayProp_tag const& aInArray, int aDimension,
                                        fxpOperationChoices const& aChoices)
 {
     std::optional<Accumulation> accumulation;
-    return collapse(aBlock, aOut, aOutArray, aInArray, aDimension, [&](char* aElement, CollapseRun const& aRun) {
-        tssvDiagnosticImpl* const diagnostic = checkSum(aBlock, aName, aOutArray, aInArray, true);
+    const auto sum = [&](char* aElement, CollapseRun const& aRun) {
+        tssvDiagnosticImpl* const diagnostic = reportFailedChecks(
+            aBlock, aOperation.name,
+            {{aOutArray.dataType->bias != 0.0, "_notyetconfiguredhandleoutputsnonzerobias"},
+             {aInArray.dataType->bias != 0.0, "_notyetconfiguredhandleinputsnonzerobias"},
+             {aOutArray.isComplex == 0 && aInArray.isComplex != 0, "_outputbecomplexifinputcomplex"}});
         if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
-        if (!accumulation) accumulation.emplace(aBlock, aOutArray, aInArray, aChoices, aIsSubtracted);
-        LoggedSteps& step = accumulation->step();
-        if (!accumulation->isReady()) return step.diagnostic();
+        if (!accumulation) accumulation.emplace(aBlock, aOperation, aOutArray, aInArray, aChoices);
+        LoggedSteps& step = accumulation->step;
+        if (!accumulation->isReady) return step.diagnostic();
 
         Complex total = {};
-        if (!aStartsAnew)
-            total = accumulation->read(aElement);
+        if (!aOperation.startsAnew)
+            total = readElement(aElement, aOutArray);
         else if (aOutArray.isComplex != 0 && aInArray.isComplex == 0 &&
                  !step.quantizeZero(total.fImag, *aOutArray.dataType, aChoices))
             return step.diagnostic();
-        for (std::uint64_t index = 0; index < aRun.size(); ++index) {
+        const auto addElement = [&](std::uint64_t aIndex) {
             Complex value = total;
-            if (!accumulation->cast(value, elementAddress(aIn, aInArray, aRun[index]))) return step.diagnostic();
-            if (aStartsAnew && index == 0)
-                total = value;
-            else if (!accumulation->add(total, value))
-                return step.diagnostic();
+            if (!accumulation->cast(value, elementAddress(aIn, aInArray, aRun[aIndex]))) return false;
+            if (!aOperation.startsAnew || aIndex != 0)
+                return accumulation->add(total.fReal, value.fReal) &&
+                       (aInArray.isComplex == 0 || accumulation->add(total.fImag, value.fImag));
+            total = value;
+            return true;
+        };
+        const bool usesBlocks = aRun.isContiguous() && addsMachineIntegers(aBlock, aOutArray, aInArray);
+        for (std::uint64_t start = 0; start < aRun.size(); start += kArithmeticBlock) {
+            const std::uint64_t count = std::min(aRun.size() - start, std::uint64_t{kArithmeticBlock});
+            if (usesBlocks && !aOperation.isSubtracted &&
+                sumBlock(total.fReal, *aOutArray.dataType, elementAddress(aIn, aInArray, aRun[start]),
+                         *aInArray.dataType, count))
+                continue;
+            for (std::uint64_t index = start; index < start + count; ++index)
+                if (!addElement(index)) return step.diagnostic();
         }
-        accumulation->write(aElement, total);
+        writeElement(aElement, aOutArray, total);
         return diagnostic;
-    });
+    };
+    const bool heedsRows = aOperation.startsAnew;
+    return collapse(aBlock, aOut, aOutArray, aInArray, aDimension, sum, heedsRows);
 }
 
 } // namespace
@@ -137,24 +166,24 @@ tssvDiagnosticImpl* accumulateCollapse(char const* aName, bool aIsSubtracted, bo
 tssvDiagnosticImpl* fxpAccumPos(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                 void const* aIn, fxpArrayProp_tag const* aInArray, fxpOperationChoices const* aChoices)
 {
-    return accumulate("fxpAccumPos", false, false, aBlock, aOut, *aOutArray, aIn, *aInArray, *aChoices);
+    return accumulate(kAccumPos, aBlock, aOut, *aOutArray, aIn, *aInArray, *aChoices);
 }
 tssvDiagnosticImpl* fxpAccumNeg(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                 void const* aIn, fxpArrayProp_tag const* aInArray, fxpOperationChoices const* aChoices)
 {
-    return accumulate("fxpAccumNeg", true, false, aBlock, aOut, *aOutArray, aIn, *aInArray, *aChoices);
+    return accumulate(kAccumNeg, aBlock, aOut, *aOutArray, aIn, *aInArray, *aChoices);
 }
 tssvDiagnosticImpl* fxpScAccumPos(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                   void const* aIn, fxpArrayProp_tag const* aInArray,
                                   fxpOperationChoices const* aChoices)
 {
-    return accumulate("fxpAccumPos", false, true, aBlock, aOut, *aOutArray, aIn, *aInArray, *aChoices);
+    return accumulateOne(kAccumPos, aBlock, aOut, *aOutArray, aIn, *aInArray, *aChoices);
 }
 tssvDiagnosticImpl* fxpScAccumNeg(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                   void const* aIn, fxpArrayProp_tag const* aInArray,
                                   fxpOperationChoices const* aChoices)
 {
-    return accumulate("fxpAccumNeg", true, true, aBlock, aOut, *aOutArray, aIn, *aInArray, *aChoices);
+    return accumulateOne(kAccumNeg, aBlock, aOut, *aOutArray, aIn, *aInArray, *aChoices);
 }
 
 tssvDiagnosticImpl* fxpSumPosCollapse(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
@@ -162,20 +191,17 @@ tssvDiagnosticImpl* fxpSumPosCollapse(fxpBlockProperties* aBlock, void* aOut, fx
                                       fxpOperationChoices const* aChoices)
 {
     if (aInArray->width == 1) return fxpConvert(aBlock, aOut, aOutArray, aIn, aInArray, aChoices);
-    return accumulateCollapse("fxpSumPosCollapse", false, true, aBlock, aOut, *aOutArray, aIn, *aInArray, aDimension,
-                              *aChoices);
+    return accumulateCollapse(kSumPosCollapse, aBlock, aOut, *aOutArray, aIn, *aInArray, aDimension, *aChoices);
 }
 tssvDiagnosticImpl* fxpAccumPosCollapse(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                         void const* aIn, fxpArrayProp_tag const* aInArray, int aDimension,
                                         fxpOperationChoices const* aChoices)
 {
-    return accumulateCollapse("fxpAccumPosCollapse", false, false, aBlock, aOut, *aOutArray, aIn, *aInArray, aDimension,
-                              *aChoices);
+    return accumulateCollapse(kAccumPosCollapse, aBlock, aOut, *aOutArray, aIn, *aInArray, aDimension, *aChoices);
 }
 tssvDiagnosticImpl* fxpAccumNegCollapse(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                         void const* aIn, fxpArrayProp_tag const* aInArray, int aDimension,
                                         fxpOperationChoices const* aChoices)
 {
-    return accumulateCollapse("fxpAccumNegCollapse", true, false, aBlock, aOut, *aOutArray, aIn, *aInArray, aDimension,
-                              *aChoices);
+    return accumulateCollapse(kAccumNegCollapse, aBlock, aOut, *aOutArray, aIn, *aInArray, aDimension, *aChoices);
 }

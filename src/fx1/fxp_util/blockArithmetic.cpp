@@ -1,0 +1,199 @@
+#include "fx1/fxp_util/blockArithmetic.h"
+
+#include "fx1/fxp_util/elementInPlace.h"
+#include "fx1/fxp_util/fixedCast.h"
+#include "mpr/arithmetic.h"
+#include "type_basic/dataType.h"
+#include "type_basic/dataTypeFunctions.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+#include <functional>
+#include <type_traits>
+
+namespace {
+
+/// Calls with a machine integer of a type's length and sign.
+template <class Call> auto withMachineInteger(fxpDataTypeProp const& aType, Call const& aCall)
+{
+    switch (aType.wordLength) {
+    case 8: return isSigned(aType) ? aCall(std::int8_t{}) : aCall(std::uint8_t{});
+    case 16: return isSigned(aType) ? aCall(std::int16_t{}) : aCall(std::uint16_t{});
+    default: return isSigned(aType) ? aCall(std::int32_t{}) : aCall(std::uint32_t{});
+    }
+}
+
+template <class Value> auto elements(void const* aData) { return static_cast<ElementInPlace<Value> const*>(aData); }
+template <class Value> auto elements(void* aData) { return static_cast<ElementInPlace<Value>*>(aData); }
+
+template <bool kIsSubtracted, class Out, class In> bool accumulate(void* aOut, void const* aIn, std::size_t aCount)
+{
+    using Bits = std::make_unsigned_t<Out>;
+    auto const* const out = elements<Out>(static_cast<void const*>(aOut));
+    auto const* const in = elements<In>(aIn);
+    Bits sums[kArithmeticBlock], lost = 0; // the highest bit tells
+    for (std::size_t index = 0; index < aCount; ++index) {
+        const Bits first = Bits(out[index].value), second = Bits(Out(in[index].value));
+        const Bits sum = Bits(kIsSubtracted ? first - second : first + second);
+        if constexpr (std::is_signed_v<Out>)
+            lost |= Bits((first ^ sum) & (kIsSubtracted ? first ^ second : second ^ sum));
+        else
+            lost |= Bits(-Bits(kIsSubtracted ? first < second : sum < first));
+        sums[index] = sum;
+    }
+    if (std::make_signed_t<Out>(lost) < 0) return false;
+    std::memcpy(aOut, sums, aCount * sizeof(Out));
+    return true;
+}
+
+/// A power of two that no element exceeds, whatever its sign.
+std::int64_t magnitudeLimit(void const* aIn, fxpDataTypeProp const& aType, std::size_t aCount)
+{
+    return withMachineInteger(aType, [&]<class In>(In) {
+        auto const* const in = elements<In>(aIn);
+        std::make_unsigned_t<In> bits = 0;
+        for (std::size_t index = 0; index < aCount; ++index) {
+            const In value = in[index].value;
+            bits |= std::is_signed_v<In> ? value ^ In(-(value < 0)) : value;
+        }
+        return std::int64_t{1} << std::bit_width(bits);
+    });
+}
+
+/// Whether a type and a signed integer of 32 bits hold every integer up to this one, and its negative.
+bool holdsMagnitude(fxpDataTypeProp const& aType, Int128 aMagnitude)
+{
+    return aMagnitude <= std::min<std::int64_t>(mpr::maxStored<std::int64_t>(aType), INT32_MAX);
+}
+
+/// Columns outside and rows innermost, so that neighbours are computed together. With a single row that would be slow.
+template <class In, class Total>
+void multiplyMatrices(void* aOut, void const* aFirst, void const* aSecond, std::size_t aRows, std::size_t aCommon,
+                      std::size_t aColumns)
+{
+    auto* const __restrict out = elements<Total>(aOut);
+    auto const* const __restrict first = elements<In>(aFirst);
+    auto const* const __restrict second = elements<In>(aSecond);
+    std::memset(aOut, 0, aRows * aColumns * sizeof(Total));
+    for (std::size_t column = 0; column < aColumns; ++column) {
+        if (aRows == 1) {
+            Total total = 0;
+            for (std::size_t k = 0; k < aCommon; ++k)
+                total += Total(second[k + column * aCommon].value) * Total(first[k].value);
+            out[column].value = total;
+            continue;
+        }
+        for (std::size_t k = 0; k < aCommon; ++k) {
+            const In factor = second[k + column * aCommon].value;
+            for (std::size_t row = 0; row < aRows; ++row)
+                out[row + column * aRows].value += Total(factor) * Total(first[row + k * aRows].value);
+        }
+    }
+}
+
+} // namespace
+
+bool holdsMachineIntegers(fxpArrayProp_tag const& aArray)
+{
+    fxpDataTypeProp const& type = *aArray.dataType;
+    return isFixedPoint(type) && isBinaryPoint(type) &&
+           (type.wordLength == 8 || type.wordLength == 16 || type.wordLength == 32) && aArray.isComplex == 0 &&
+           aArray.isDiscontiguous == 0 && aArray.elementSize == fxpDataTypeProp_GetSize(&type);
+}
+
+bool extends(fxpDataTypeProp const& aType, fxpDataTypeProp const& aOther)
+{
+    const int room = aType.wordLength - aOther.wordLength;
+    return aType.fixedExponent == aOther.fixedExponent &&
+           (isSigned(aType) == isSigned(aOther) ? room >= 0 : isSigned(aType) && room > 0);
+}
+
+bool canWriteBlocks(void const* aOut, fxpArrayProp_tag const& aOutArray, void const* aIn,
+                    fxpArrayProp_tag const& aInArray)
+{
+    auto const *const out = static_cast<char const*>(aOut), *const in = static_cast<char const*>(aIn);
+    const std::less_equal<> isBefore;
+    return isBefore(out + aOutArray.numElements * aOutArray.elementSize, in) ||
+           isBefore(in + aInArray.numElements * aInArray.elementSize, out) ||
+           (in == out && aOutArray.elementSize <= aInArray.elementSize);
+}
+
+bool accumulateBlock(void* aOut, fxpDataTypeProp const& aOutType, void const* aIn, fxpDataTypeProp const& aInType,
+                     std::size_t aCount, bool aIsSubtracted)
+{
+    return withMachineInteger(aOutType, [&]<class Out>(Out) {
+        return withMachineInteger(aInType, [&]<class In>(In) {
+            if constexpr (std::is_signed_v<Out> == std::is_signed_v<In>
+                              ? sizeof(Out) >= sizeof(In)
+                              : std::is_signed_v<Out> && sizeof(Out) > sizeof(In))
+                return aIsSubtracted ? accumulate<true, Out, In>(aOut, aIn, aCount)
+                                     : accumulate<false, Out, In>(aOut, aIn, aCount);
+            return false;
+        });
+    });
+}
+
+bool sumBlock(fxpScalarOversized& aTotal, fxpDataTypeProp const& aTotalType, void const* aIn,
+              fxpDataTypeProp const& aInType, std::size_t aCount)
+{
+    const std::int64_t total = std::int64_t(loadStored(aTotal, aTotalType));
+    if (!holdsMagnitude(aTotalType, std::abs(total) + std::int64_t(aCount) * magnitudeLimit(aIn, aInType, aCount)))
+        return false;
+    const std::int64_t added = withMachineInteger(aInType, [&]<class In>(In) {
+        auto const* const in = elements<In>(aIn);
+        std::int32_t sum = 0;
+        for (std::size_t index = 0; index < aCount; ++index) sum += std::int32_t(in[index].value);
+        return sum;
+    });
+    storeBits(aTotal, aTotalType, Uint128(total + added));
+    return true;
+}
+
+fxpDataTypeProp blockProductType(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
+{
+    return makeFixedPoint(isSigned(aFirst) || isSigned(aSecond),
+                          aFirst.wordLength <= 16 && aSecond.wordLength <= 16 ? 32 : 64,
+                          aFirst.fixedExponent + aSecond.fixedExponent);
+}
+
+void multiplyBlock(void* aOut, void const* aFirst, fxpDataTypeProp const& aFirstType, void const* aSecond,
+                   fxpDataTypeProp const& aSecondType, std::size_t aCount)
+{
+    withMachineInteger(aFirstType, [&]<class First>(First) {
+        withMachineInteger(aSecondType, [&]<class Second>(Second) {
+            using Signed = std::conditional_t<sizeof(First) <= 2 && sizeof(Second) <= 2, std::int32_t, std::int64_t>;
+            using Product = std::conditional_t<std::is_signed_v<First> || std::is_signed_v<Second>, Signed,
+                                               std::make_unsigned_t<Signed>>;
+            auto* const __restrict out = elements<Product>(aOut);
+            auto const* const __restrict first = elements<First>(aFirst);
+            auto const* const __restrict second = elements<Second>(aSecond);
+            for (std::size_t index = 0; index < aCount; ++index)
+                out[index].value = Product(first[index].value) * Product(second[index].value);
+        });
+    });
+}
+
+bool multiplyMatrixBlock(void* aOut, fxpArrayProp_tag const& aOutArray, void const* aFirst,
+                         fxpArrayProp_tag const& aFirstArray, void const* aSecond, fxpArrayProp_tag const& aSecondArray)
+{
+    fxpDataTypeProp const &out = *aOutArray.dataType, &first = *aFirstArray.dataType, &second = *aSecondArray.dataType;
+    const std::size_t rows = aOutArray.numRows, columns = aOutArray.numColumns, common = aFirstArray.numColumns;
+    if (sameType(out, first) && sameType(out, second)) {
+        if (aOutArray.isComplex != 0 || aFirstArray.isComplex != 0 || aSecondArray.isComplex != 0) return false;
+        if (isDoubleMode(out)) multiplyMatrices<double, double>(aOut, aFirst, aSecond, rows, common, columns);
+        if (isSingleMode(out)) multiplyMatrices<float, float>(aOut, aFirst, aSecond, rows, common, columns);
+        if (isDoubleMode(out) || isSingleMode(out)) return true;
+    }
+    if (!holdsMachineIntegers(aOutArray) || !holdsMachineIntegers(aFirstArray) || !holdsMachineIntegers(aSecondArray) ||
+        out.wordLength != 32 || out.fixedExponent != first.fixedExponent + second.fixedExponent ||
+        first.wordLength != second.wordLength || isSigned(first) != isSigned(second) ||
+        (isSigned(first) && !isSigned(out)))
+        return false;
+    const Int128 largestTerm =
+        Int128(magnitudeLimit(aFirst, first, rows * common)) * magnitudeLimit(aSecond, second, common * columns);
+    if (!holdsMagnitude(out, largestTerm * Int128(common))) return false;
+    withMachineInteger(
+        first, [&]<class In>(In) { multiplyMatrices<In, std::int32_t>(aOut, aFirst, aSecond, rows, common, columns); });
+    return true;
+}
