@@ -1,6 +1,5 @@
 #include "fx1/fxp_util/blockArithmetic.h"
 
-#include "fx1/fxp_util/elementInPlace.h"
 #include "fx1/fxp_util/fixedCast.h"
 #include "mpr/arithmetic.h"
 #include "type_basic/dataType.h"
@@ -24,8 +23,10 @@ template <class Call> auto withMachineInteger(fxpDataTypeProp const& aType, Call
     }
 }
 
-template <class Value> auto elements(void const* aData) { return static_cast<ElementInPlace<Value> const*>(aData); }
-template <class Value> auto elements(void* aData) { return static_cast<ElementInPlace<Value>*>(aData); }
+/// An element of whatever type its owner gave it.
+template <class Value> using Element [[gnu::may_alias]] = Value;
+template <class Value> auto elements(void const* aData) { return static_cast<Element<Value> const*>(aData); }
+template <class Value> auto elements(void* aData) { return static_cast<Element<Value>*>(aData); }
 
 template <bool kIsSubtracted, class Out, class In> bool accumulate(void* aOut, void const* aIn, std::size_t aCount)
 {
@@ -34,7 +35,7 @@ template <bool kIsSubtracted, class Out, class In> bool accumulate(void* aOut, v
     auto const* const in = elements<In>(aIn);
     Bits sums[kArithmeticBlock], lost = 0; // the highest bit tells
     for (std::size_t index = 0; index < aCount; ++index) {
-        const Bits first = Bits(out[index].value), second = Bits(Out(in[index].value));
+        const Bits first = Bits(out[index]), second = Bits(Out(in[index]));
         const Bits sum = Bits(kIsSubtracted ? first - second : first + second);
         if constexpr (std::is_signed_v<Out>)
             lost |= Bits((first ^ sum) & (kIsSubtracted ? first ^ second : second ^ sum));
@@ -53,8 +54,9 @@ std::int64_t magnitudeLimit(void const* aIn, fxpDataTypeProp const& aType, std::
     return withMachineInteger(aType, [&]<class In>(In) {
         auto const* const in = elements<In>(aIn);
         std::make_unsigned_t<In> bits = 0;
+#pragma GCC unroll 4
         for (std::size_t index = 0; index < aCount; ++index) {
-            const In value = in[index].value;
+            const In value = in[index];
             bits |= std::is_signed_v<In> ? value ^ In(-(value < 0)) : value;
         }
         return std::int64_t{1} << std::bit_width(bits);
@@ -67,39 +69,73 @@ bool holdsMagnitude(fxpDataTypeProp const& aType, Int128 aMagnitude)
     return aMagnitude <= std::min<std::int64_t>(mpr::maxStored<std::int64_t>(aType), INT32_MAX);
 }
 
+/// Not inline: the compiler would turn this loop and the one around it inside out.
+template <class In, class Total>
+[[gnu::noinline]] void addMultiple(Element<Total>* __restrict aOut, Element<In> const* __restrict aIn, In aFactor,
+                                   std::size_t aCount)
+{
+    for (std::size_t index = 0; index < aCount; ++index) aOut[index] += Total(aFactor) * Total(aIn[index]);
+}
+template <class In, class Total>
+Total multiplyRow(Element<In> const* aRow, Element<In> const* aColumn, std::size_t aCount)
+{
+    Total total = 0;
+    for (std::size_t index = 0; index < aCount; ++index) total += Total(aColumn[index]) * Total(aRow[index]);
+    return total;
+}
+
 /// Columns outside and rows innermost, so that neighbours are computed together. With a single row that would be slow.
 template <class In, class Total>
 void multiplyMatrices(void* aOut, void const* aFirst, void const* aSecond, std::size_t aRows, std::size_t aCommon,
                       std::size_t aColumns)
 {
-    auto* const __restrict out = elements<Total>(aOut);
-    auto const* const __restrict first = elements<In>(aFirst);
-    auto const* const __restrict second = elements<In>(aSecond);
+    auto* out = elements<Total>(aOut);
+    auto const* const first = elements<In>(aFirst);
+    auto const* second = elements<In>(aSecond);
     std::memset(aOut, 0, aRows * aColumns * sizeof(Total));
-    for (std::size_t column = 0; column < aColumns; ++column) {
-        if (aRows == 1) {
-            Total total = 0;
-            for (std::size_t k = 0; k < aCommon; ++k)
-                total += Total(second[k + column * aCommon].value) * Total(first[k].value);
-            out[column].value = total;
-            continue;
-        }
-        for (std::size_t k = 0; k < aCommon; ++k) {
-            const In factor = second[k + column * aCommon].value;
-            for (std::size_t row = 0; row < aRows; ++row)
-                out[row + column * aRows].value += Total(factor) * Total(first[row + k * aRows].value);
-        }
+    for (std::size_t column = 0; column < aColumns; ++column, out += aRows, second += aCommon) {
+        if (aRows == 1)
+            *out = multiplyRow<In, Total>(first, second, aCommon);
+        else
+            for (std::size_t k = 0; k < aCommon; ++k) addMultiple(out, first + k * aRows, second[k], aRows);
     }
+}
+
+/// One output of machine integers. Blocks stay close to the processor while they are looked at and multiplied.
+bool multiplyLongRow(std::int32_t& aOut, fxpDataTypeProp const& aOutType, void const* aRow, void const* aColumn,
+                     fxpDataTypeProp const& aInType, std::size_t aCount)
+{
+    constexpr std::size_t kBlock = 2048;
+    return withMachineInteger(aInType, [&]<class In>(In) {
+        auto const *const row = elements<In>(aRow), *const column = elements<In>(aColumn);
+        Int128 reach = 0;
+        aOut = 0;
+        for (std::size_t start = 0; start < aCount; start += kBlock) {
+            const std::size_t count = std::min(aCount - start, kBlock);
+            reach += Int128(magnitudeLimit(row + start, aInType, count)) *
+                     magnitudeLimit(column + start, aInType, count) * Int128(count);
+            if (!holdsMagnitude(aOutType, reach)) return false;
+            aOut += multiplyRow<In, std::int32_t>(row + start, column + start, count);
+        }
+        return true;
+    });
+}
+
+/// Whether the elements lie where the processor expects numbers of their type.
+bool isAligned(void const* aData, fxpArrayProp_tag const& aArray)
+{
+    const std::size_t size = fxpDataTypeProp_GetSize(aArray.dataType);
+    return aArray.elementSize == size && reinterpret_cast<std::uintptr_t>(aData) % size == 0;
 }
 
 } // namespace
 
-bool holdsMachineIntegers(fxpArrayProp_tag const& aArray)
+bool holdsMachineIntegers(void const* aData, fxpArrayProp_tag const& aArray)
 {
     fxpDataTypeProp const& type = *aArray.dataType;
     return isFixedPoint(type) && isBinaryPoint(type) &&
            (type.wordLength == 8 || type.wordLength == 16 || type.wordLength == 32) && aArray.isComplex == 0 &&
-           aArray.isDiscontiguous == 0 && aArray.elementSize == fxpDataTypeProp_GetSize(&type);
+           aArray.isDiscontiguous == 0 && isAligned(aData, aArray);
 }
 
 bool extends(fxpDataTypeProp const& aType, fxpDataTypeProp const& aOther)
@@ -143,7 +179,7 @@ bool sumBlock(fxpScalarOversized& aTotal, fxpDataTypeProp const& aTotalType, voi
     const std::int64_t added = withMachineInteger(aInType, [&]<class In>(In) {
         auto const* const in = elements<In>(aIn);
         std::int32_t sum = 0;
-        for (std::size_t index = 0; index < aCount; ++index) sum += std::int32_t(in[index].value);
+        for (std::size_t index = 0; index < aCount; ++index) sum += std::int32_t(in[index]);
         return sum;
     });
     storeBits(aTotal, aTotalType, Uint128(total + added));
@@ -169,7 +205,7 @@ void multiplyBlock(void* aOut, void const* aFirst, fxpDataTypeProp const& aFirst
             auto const* const __restrict first = elements<First>(aFirst);
             auto const* const __restrict second = elements<Second>(aSecond);
             for (std::size_t index = 0; index < aCount; ++index)
-                out[index].value = Product(first[index].value) * Product(second[index].value);
+                out[index] = Product(first[index]) * Product(second[index]);
         });
     });
 }
@@ -180,16 +216,24 @@ bool multiplyMatrixBlock(void* aOut, fxpArrayProp_tag const& aOutArray, void con
     fxpDataTypeProp const &out = *aOutArray.dataType, &first = *aFirstArray.dataType, &second = *aSecondArray.dataType;
     const std::size_t rows = aOutArray.numRows, columns = aOutArray.numColumns, common = aFirstArray.numColumns;
     if (sameType(out, first) && sameType(out, second)) {
-        if (aOutArray.isComplex != 0 || aFirstArray.isComplex != 0 || aSecondArray.isComplex != 0) return false;
+        if (aOutArray.isComplex != 0 || aFirstArray.isComplex != 0 || aSecondArray.isComplex != 0 ||
+            !isAligned(aOut, aOutArray) || !isAligned(aFirst, aFirstArray) || !isAligned(aSecond, aSecondArray))
+            return false;
         if (isDoubleMode(out)) multiplyMatrices<double, double>(aOut, aFirst, aSecond, rows, common, columns);
         if (isSingleMode(out)) multiplyMatrices<float, float>(aOut, aFirst, aSecond, rows, common, columns);
         if (isDoubleMode(out) || isSingleMode(out)) return true;
     }
-    if (!holdsMachineIntegers(aOutArray) || !holdsMachineIntegers(aFirstArray) || !holdsMachineIntegers(aSecondArray) ||
-        out.wordLength != 32 || out.fixedExponent != first.fixedExponent + second.fixedExponent ||
-        first.wordLength != second.wordLength || isSigned(first) != isSigned(second) ||
-        (isSigned(first) && !isSigned(out)))
+    if (!holdsMachineIntegers(aOut, aOutArray) || !holdsMachineIntegers(aFirst, aFirstArray) ||
+        !holdsMachineIntegers(aSecond, aSecondArray) || out.wordLength != 32 ||
+        out.fixedExponent != first.fixedExponent + second.fixedExponent || first.wordLength != second.wordLength ||
+        isSigned(first) != isSigned(second) || (isSigned(first) && !isSigned(out)))
         return false;
+    if (rows == 1 && columns == 1) {
+        std::int32_t result;
+        if (!multiplyLongRow(result, out, aFirst, aSecond, first, common)) return false;
+        std::memcpy(aOut, &result, sizeof result);
+        return true;
+    }
     const Int128 largestTerm =
         Int128(magnitudeLimit(aFirst, first, rows * common)) * magnitudeLimit(aSecond, second, common * columns);
     if (!holdsMagnitude(out, largestTerm * Int128(common))) return false;

@@ -1,104 +1,76 @@
 #include "fx1/fxp_util/productArrays.h"
 
+#include "fx1/fxp_util/PlainRuns.h"
 #include "fx1/fxp_util/ProductPlan.h"
 #include "fx1/fxp_util/SumPlan.h"
 #include "fx1/fxp_util/arrayFrame.h"
+#include "fx1/fxp_util/blockArithmetic.h"
 #include "fx1/fxp_util/collapse.h"
 #include "fx1/fxp_util/fxpConvert.h"
 
 #include <algorithm>
+#include <cstring>
 #include <optional>
 
 namespace {
 
 using Complex = fxpScalarOversizedComplex_tag;
 
-/// Products of two complex or real values in an output's type, and sums of them.
+/// Products in an output's type, and sums of them. The first of each is where the client hears what the types cost:
+/// without elements it hears nothing.
 class Multiplier {
 public:
-    /// Complex products are logged in the output's own type.
-    Multiplier(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aLoggingType,
-               fxpDataTypeProp const& aFirstType, bool aIsFirstComplex, fxpDataTypeProp const& aSecondType,
-               bool aIsSecondComplex, int aRounding, int aOverflow, std::vector<double>* aValues = nullptr)
-        : sumStep(aBlock, aLoggingType), fRealStep(aBlock, aLoggingType, aValues),
-          fComplexStep(aBlock, aOutType, aValues), fIsFirstComplex(aIsFirstComplex), fIsSecondComplex(aIsSecondComplex)
+    Multiplier(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aFirstType,
+               fxpDataTypeProp const& aSecondType, fxpOperationChoices const& aChoices)
+        : fBlock(aBlock), fOutType(aOutType), fFirstType(aFirstType), fSecondType(aSecondType),
+          fRounding(int(aChoices.rounding)), fOverflow(int(aChoices.overflow))
     {
-        isReady = sumStep(fProduct.prepare(aBlock, aOutType, aFirstType, aSecondType, aRounding, aOverflow)) &&
-                  sumStep(fSum.prepare(aBlock, aOutType, aOutType, aRounding, aOverflow));
     }
-    bool isComplex() const { return fIsFirstComplex || fIsSecondComplex; }
-
-    bool multiply(Complex& aOut, Complex const& aFirst, Complex const& aSecond)
+    tssvDiagnosticImpl* multiply(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst,
+                                 fxpScalarOversized const& aSecond)
     {
-        Complex product = aOut;
-        const bool goesOn = fIsFirstComplex && fIsSecondComplex ? multiplyComplex(product, aFirst, aSecond)
-                                                                : multiplyReal(product, aFirst, aSecond);
-        aOut = product;
-        return goesOn || sumStep(lastStep().diagnostic());
-    }
-    /// conj(first) * second
-    bool multiplyConjugated(Complex& aOut, Complex const& aFirst, Complex const& aSecond,
-                            fxpDataTypeProp const& aOutType, fxpOperationChoices const& aChoices)
-    {
-        fxpScalarOversized part;
-        if (!times(aOut.fReal, aFirst.fReal, aSecond.fReal, aOut.fReal)) return false;
-        if (!fIsFirstComplex) return !fIsSecondComplex || times(aOut.fImag, aFirst.fReal, aSecond.fImag, aOut.fImag);
-        if (fIsSecondComplex) {
-            if (!times(part, aFirst.fImag, aSecond.fImag, aOut.fReal) || !plus(aOut.fReal, part) ||
-                !times(aOut.fImag, aFirst.fReal, aSecond.fImag, aOut.fImag))
-                return false;
-        } else if (!sumStep.quantizeZero(aOut.fImag, aOutType, aChoices)) {
-            return false;
+        if (!fProduct) {
+            tssvDiagnosticImpl* const diagnostic =
+                fProduct.emplace(ProductPlan::Operation::multiply)
+                    .prepare(fBlock, fOutType, fFirstType, fSecondType, fRounding, fOverflow);
+            if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
         }
-        return times(part, aFirst.fImag, aSecond.fReal, aOut.fImag) &&
-               sumStep(fSum.subtract(aOut.fImag, part), aOut.fImag);
+        return fProduct->apply(aOut, aFirst, aSecond);
     }
-    bool add(Complex& aTotal, Complex const& aValue)
+    tssvDiagnosticImpl* add(fxpScalarOversized& aTotal, fxpScalarOversized const& aPart, bool aIsSubtracted = false)
     {
-        return plus(aTotal.fReal, aValue.fReal) && (!isComplex() || plus(aTotal.fImag, aValue.fImag));
+        if (!fSum) {
+            tssvDiagnosticImpl* const diagnostic =
+                fSum.emplace().prepare(fBlock, fOutType, fOutType, fRounding, fOverflow);
+            if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
+        }
+        return fSum->apply(aTotal, aPart, aIsSubtracted);
     }
-    bool plus(fxpScalarOversized& aTotal, fxpScalarOversized const& aPart)
+    tssvDiagnosticImpl* subtract(fxpScalarOversized& aTotal, fxpScalarOversized const& aPart)
     {
-        return sumStep(fSum.add(aTotal, aPart), aTotal);
+        return add(aTotal, aPart, true);
     }
-
-    LoggedSteps sumStep;
-    bool isReady;
+    tssvDiagnosticImpl* multiplyComplex(LoggedSteps& aStep, Complex& aOut, Complex const& aFirst,
+                                        Complex const& aSecond)
+    {
+        fxpScalarOversized part = {};
+        const bool isDone =
+            aStep(multiply(aOut.fReal, aFirst.fReal, aSecond.fReal), aOut.fReal) &&
+            aStep(multiply(part, aFirst.fImag, aSecond.fImag), part) && aStep(subtract(aOut.fReal, part), aOut.fReal) &&
+            aStep(multiply(aOut.fImag, aFirst.fReal, aSecond.fImag), aOut.fImag) &&
+            aStep(multiply(part, aFirst.fImag, aSecond.fReal), part) && aStep(add(aOut.fImag, part), aOut.fImag);
+        return isDone ? nullptr : aStep.diagnostic();
+    }
 
 private:
-    LoggedSteps& lastStep() { return fIsFirstComplex && fIsSecondComplex ? fComplexStep : fRealStep; }
-    /// Logs another value than the product itself.
-    bool times(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst, fxpScalarOversized const& aSecond,
-               fxpScalarOversized& aLogged)
-    {
-        return sumStep(fProduct.apply(aOut, aFirst, aSecond), aLogged);
-    }
-    bool multiplyReal(Complex& aOut, Complex const& aFirst, Complex const& aSecond)
-    {
-        LoggedSteps& step = fRealStep;
-        return step(fProduct.apply(aOut.fReal, aFirst.fReal, aSecond.fReal), aOut.fReal) &&
-               (!fIsFirstComplex || step(fProduct.apply(aOut.fImag, aFirst.fImag, aSecond.fReal), aOut.fImag)) &&
-               (!fIsSecondComplex || step(fProduct.apply(aOut.fImag, aFirst.fReal, aSecond.fImag), aOut.fImag));
-    }
-    bool multiplyComplex(Complex& aOut, Complex const& aFirst, Complex const& aSecond)
-    {
-        LoggedSteps& step = fComplexStep;
-        fxpScalarOversized part;
-        return step(fProduct.apply(aOut.fReal, aFirst.fReal, aSecond.fReal), aOut.fReal) &&
-               step(fProduct.apply(part, aFirst.fImag, aSecond.fImag), part) &&
-               step(fSum.subtract(aOut.fReal, part), aOut.fReal) &&
-               step(fProduct.apply(aOut.fImag, aFirst.fReal, aSecond.fImag), aOut.fImag) &&
-               step(fProduct.apply(part, aFirst.fImag, aSecond.fReal), part) &&
-               step(fSum.add(aOut.fImag, part), aOut.fImag);
-    }
-
-    LoggedSteps fRealStep, fComplexStep;
-    const bool fIsFirstComplex, fIsSecondComplex;
-    ProductPlan fProduct{ProductPlan::Operation::multiply};
-    SumPlan fSum;
+    fxpBlockProperties* const fBlock;
+    fxpDataTypeProp const &fOutType, &fFirstType, &fSecondType;
+    const int fRounding, fOverflow;
+    std::optional<ProductPlan> fProduct;
+    std::optional<SumPlan> fSum;
 };
 
-/// Where the operands of an operation lie, and what it makes of them.
+/// What all operations on two arrays get.
 struct Operands {
     fxpBlockProperties* block;
     void* out;
@@ -109,92 +81,288 @@ struct Operands {
     fxpArrayProp_tag const& secondArray;
     fxpOperationChoices const& choices;
 
-    bool isOutComplex() const { return outArray.isComplex != 0; }
     bool isAnyInputComplex() const { return firstArray.isComplex != 0 || secondArray.isComplex != 0; }
-    Multiplier multiplier(std::vector<double>* aValues = nullptr) const
+    ArrayCheck complexity() const
     {
-        return {block,
-                *outArray.dataType,
-                *outArray.loggingDataType,
-                *firstArray.dataType,
-                firstArray.isComplex != 0,
-                *secondArray.dataType,
-                secondArray.isComplex != 0,
-                int(choices.rounding),
-                int(choices.overflow),
-                aValues};
+        return {outArray.isComplex == 0 && isAnyInputComplex(), "_outputbecomplexifeitherinputcomplex"};
+    }
+    /// The imaginary part of a complex output that real inputs don't reach.
+    bool quantizeZero(LoggedSteps& aStep, fxpScalarOversized& aZero) const
+    {
+        return outArray.isComplex == 0 || isAnyInputComplex() || aStep.quantizeZero(aZero, *outArray.dataType, choices);
+    }
+    Multiplier multiplier() const
+    {
+        return {block, *outArray.dataType, *firstArray.dataType, *secondArray.dataType, choices};
     }
 };
 
-tssvDiagnosticImpl* multiplyElements(char const* aName, bool aAccumulates, Operands const& aOperands)
+/// Multiplies elements, real or complex. Products of two complex ones are logged in the output's own type.
+class ElementMultiplier : public Multiplier {
+public:
+    explicit ElementMultiplier(Operands const& aOperands, std::vector<double>* aValues = nullptr)
+        : Multiplier(aOperands.multiplier()), fIsFirstComplex(aOperands.firstArray.isComplex != 0),
+          fIsSecondComplex(aOperands.secondArray.isComplex != 0),
+          fStep(aOperands.block,
+                fIsFirstComplex && fIsSecondComplex ? *aOperands.outArray.dataType
+                                                    : *aOperands.outArray.loggingDataType,
+                aValues)
+    {
+    }
+    tssvDiagnosticImpl* operator()(Complex& aOut, Complex const& aFirst, Complex const& aSecond)
+    {
+        if (fIsFirstComplex && fIsSecondComplex) return multiplyComplex(fStep, aOut, aFirst, aSecond);
+        const bool isDone =
+            fStep(multiply(aOut.fReal, aFirst.fReal, aSecond.fReal), aOut.fReal) &&
+            (!fIsFirstComplex || fStep(multiply(aOut.fImag, aFirst.fImag, aSecond.fReal), aOut.fImag)) &&
+            (!fIsSecondComplex || fStep(multiply(aOut.fImag, aFirst.fReal, aSecond.fImag), aOut.fImag));
+        return isDone ? nullptr : fStep.diagnostic();
+    }
+
+private:
+    const bool fIsFirstComplex, fIsSecondComplex;
+    LoggedSteps fStep;
+};
+
+/// A factor that is read in blocks; a single element is repeated.
+class BlockReader {
+public:
+    BlockReader(void const* aData, fxpArrayProp_tag const& aArray)
+        : fData(static_cast<char const*>(aData)), fSize(aArray.elementSize), fIsRepeated(aArray.numElements == 1)
+    {
+        if (fIsRepeated)
+            for (std::size_t index = 0; index < kArithmeticBlock; ++index)
+                std::memcpy(fElement + index * fSize, aData, fSize);
+    }
+    char const* at(std::uint64_t aIndex) const { return fIsRepeated ? fElement : fData + aIndex * fSize; }
+
+private:
+    char const* const fData;
+    const std::size_t fSize;
+    const bool fIsRepeated;
+    alignas(std::int32_t) char fElement[kArithmeticBlock * sizeof(std::int32_t)];
+};
+
+bool multipliesMachineIntegers(Operands const& aOperands)
+{
+    const auto suits = [&](void const* aData, fxpArrayProp_tag const& aArray) {
+        return holdsMachineIntegers(aData, aArray) && aArray.numElements != 0 &&
+               canWriteBlocks(aOperands.out, aOperands.outArray, aData, aArray);
+    };
+    constexpr std::uint64_t kWorthPlanning = 16;
+    return aOperands.outArray.numElements >= kWorthPlanning && !logsValues(aOperands.block) &&
+           aOperands.outArray.isComplex == 0 && isFixedPoint(*aOperands.outArray.dataType) &&
+           isBinaryPoint(*aOperands.outArray.dataType) && suits(aOperands.first, aOperands.firstArray) &&
+           suits(aOperands.second, aOperands.secondArray);
+}
+
+/// Block by block the products go into a type that holds them all, and from there as values of that type do.
+tssvDiagnosticImpl* multiplyBlocks(Operands const& aOperands)
 {
     auto const& [block, out, outArray, first, firstArray, second, secondArray, choices] = aOperands;
-    const std::uint64_t count = outArray.numElements;
-    tssvDiagnosticImpl* const diagnostic = reportFailedChecks(
-        block, aName,
-        {{aAccumulates && outArray.dataType->bias != 0.0, "_notyetconfiguredhandleoutputsnonzerobias"},
-         {differsInSize(firstArray, count) || differsInSize(secondArray, count),
-          "_nonscalarinputsbethesamesizeastheoutput"},
-         {!aOperands.isOutComplex() && aOperands.isAnyInputComplex(), "_outputbecomplexifeitherinputcomplex"}});
+    const fxpDataTypeProp productType = blockProductType(*firstArray.dataType, *secondArray.dataType);
+    CastPlan plan;
+    tssvDiagnosticImpl* diagnostic =
+        plan.prepare(block, *outArray.dataType, productType, int(choices.rounding), int(choices.overflow));
     if (diagnostic != nullptr || holdsError(block)) return diagnostic;
 
-    Multiplier multiplier = aOperands.multiplier();
-    Complex product = {};
-    if (!multiplier.isReady || (!aAccumulates && aOperands.isOutComplex() && !aOperands.isAnyInputComplex() &&
-                                !multiplier.sumStep.quantizeZero(product.fImag, *outArray.dataType, choices)))
-        return multiplier.sumStep.diagnostic();
-
-    ElementReader firstReader(first, firstArray), secondReader(second, secondArray);
-    for (std::uint64_t index = 0; index < count; ++index) {
-        firstReader.next();
-        secondReader.next();
-        if (!multiplier.multiply(product, firstReader.value(), secondReader.value()))
-            return multiplier.sumStep.diagnostic();
-        char* const element = outputAddress(out, outArray, index);
-        if (!aAccumulates) {
-            writeElement(element, outArray, product);
-            continue;
+    const PlainRuns runs(plan);
+    const BlockReader firstReader(first, firstArray), secondReader(second, secondArray);
+    alignas(std::int64_t) char products[kArithmeticBlock * sizeof(std::int64_t)];
+    for (std::uint64_t start = 0; start < outArray.numElements; start += kArithmeticBlock) {
+        const std::uint64_t count = std::min(outArray.numElements - start, std::uint64_t{kArithmeticBlock});
+        multiplyBlock(products, firstReader.at(start), *firstArray.dataType, secondReader.at(start),
+                      *secondArray.dataType, count);
+        const auto convert = [&](std::uint64_t aIndex) {
+            fxpScalarOversized value;
+            fhpReformatThin2Fat(&value, &productType, products + aIndex * fxpDataTypeProp_GetSize(&productType));
+            diagnostic = plan.apply(value, value);
+            if (diagnostic != nullptr || holdsError(block)) return false;
+            fhpReformatFat2Thin(outputAddress(out, outArray, start + aIndex), &value, outArray.dataType);
+            return true;
+        };
+        if (runs) {
+            if (!runs.convert(products, outputAddress(out, outArray, start), count, convert)) return diagnostic;
+        } else {
+            for (std::uint64_t index = 0; index < count; ++index)
+                if (!convert(index)) return diagnostic;
         }
-        Complex total = readElement(element, outArray);
-        if (!multiplier.add(total, product)) return multiplier.sumStep.diagnostic();
-        writeElement(element, outArray, total);
     }
     return nullptr;
 }
 
-/// The checks that leave nothing to compute when they fail, and then the others.
-tssvDiagnosticImpl* checkMatrices(char const* aName, bool aAccumulates, Operands const& aOperands, bool& aIsComputable)
+tssvDiagnosticImpl* multiplyElements(char const* aName, bool aAccumulates, Operands const& aOperands)
 {
-    auto const& [block, out, y, first, u1, second, u2, choices] = aOperands;
-    const bool disagrees = u1.numRows != y.numRows || u2.numColumns != y.numColumns || u1.numColumns != u2.numRows;
-    const bool isDiscontiguous = u1.isDiscontiguous != 0 || u2.isDiscontiguous != 0;
-    aIsComputable = !disagrees && !isDiscontiguous;
-    return reportFailedChecks(
-        block, aName,
-        {{aAccumulates && y.dataType->bias != 0.0, "_notyetconfiguredhandleoutputsnonzerobias"},
-         {disagrees, "_dimensionsdonotagree"},
-         {y.isComplex == 0 && aOperands.isAnyInputComplex(), "_outputbecomplexifeitherinputcomplex"},
-         {isDiscontiguous, "_inputsarenotallowedbediscontiguous"}});
+    auto const& [block, out, outArray, first, firstArray, second, secondArray, choices] = aOperands;
+    fxpDataTypeProp const& type = *outArray.dataType;
+    const std::uint64_t count = outArray.numElements;
+    tssvDiagnosticImpl* const diagnostic =
+        reportFailedChecks(block, aName,
+                           {{aAccumulates && type.bias != 0.0, "_notyetconfiguredhandleoutputsnonzerobias"},
+                            {differsInSize(firstArray, count) || differsInSize(secondArray, count),
+                             "_nonscalarinputsbethesamesizeastheoutput"},
+                            aOperands.complexity()});
+    if (diagnostic != nullptr || holdsError(block)) return diagnostic;
+    if (!aAccumulates && multipliesMachineIntegers(aOperands)) return multiplyBlocks(aOperands);
+
+    LoggedSteps step(block, *outArray.loggingDataType);
+    ElementMultiplier multiply(aOperands);
+    Complex product = {};
+    if (!aAccumulates && !aOperands.quantizeZero(step, product.fImag)) return step.diagnostic();
+
+    const auto accumulate = [&](char* aPart, fxpScalarOversized const& aProduct) {
+        fxpScalarOversized total;
+        fhpReformatThin2Fat(&total, &type, aPart);
+        if (!step(multiply.add(total, aProduct), total)) return false;
+        fhpReformatFat2Thin(aPart, &total, &type);
+        return true;
+    };
+    const bool accumulatesImaginary = outArray.isComplex != 0 && aOperands.isAnyInputComplex();
+    ElementReader firstReader(first, firstArray), secondReader(second, secondArray);
+    for (std::uint64_t index = 0; index < count; ++index) {
+        firstReader.next();
+        secondReader.next();
+        if (!step(multiply(product, firstReader.value(), secondReader.value()))) return step.diagnostic();
+        char* const element = outputAddress(out, outArray, index);
+        if (!aAccumulates)
+            writeElement(element, outArray, product);
+        else if (!accumulate(element, product.fReal) ||
+                 (accumulatesImaginary && !accumulate(element + outArray.elementSize, product.fImag)))
+            return step.diagnostic();
+    }
+    return nullptr;
 }
 
-/// Calls `aFinish(element, total)` for each output element with the sum that `aStart(element)` began.
-template <class Start, class Finish>
-bool multiplyMatrices(Operands const& aOperands, Multiplier& aMultiplier, Start const& aStart, Finish const& aFinish)
+/// conj(first) * second, a term of a dot product. Each step logs the part that it works for, as that stands then.
+bool multiplyConjugated(Operands const& aOperands, LoggedSteps& aStep, Multiplier& aMultiplier, Complex& aOut,
+                        Complex const& aFirst, Complex const& aSecond)
+{
+    const bool isFirstComplex = aOperands.firstArray.isComplex != 0;
+    const bool isSecondComplex = aOperands.secondArray.isComplex != 0;
+    auto& [real, imaginary] = aOut;
+    fxpScalarOversized part = {};
+    return aStep(aMultiplier.multiply(real, aFirst.fReal, aSecond.fReal), real) &&
+           (!isFirstComplex || !isSecondComplex ||
+            (aStep(aMultiplier.multiply(part, aFirst.fImag, aSecond.fImag), real) &&
+             aStep(aMultiplier.add(real, part), real))) &&
+           (isSecondComplex
+                ? aStep(aMultiplier.multiply(imaginary, aFirst.fReal, aSecond.fImag), imaginary)
+                : !isFirstComplex || aStep.quantizeZero(imaginary, *aOperands.outArray.dataType, aOperands.choices)) &&
+           (!isFirstComplex || (aStep(aMultiplier.multiply(part, aFirst.fImag, aSecond.fReal), imaginary) &&
+                                aStep(aMultiplier.subtract(imaginary, part), imaginary)));
+}
+
+/// Either replaces the output, in the logging type unless `aStoresDirectly`, or adds to it.
+tssvDiagnosticImpl* multiplyMatrices(char const* aName, bool aAccumulates, bool aStoresDirectly,
+                                     Operands const& aOperands)
 {
     auto const& [block, out, y, first, u1, second, u2, choices] = aOperands;
+    fxpDataTypeProp const &type = *y.dataType, &loggingType = *y.loggingDataType;
+    const bool disagrees = u1.numRows != y.numRows || u2.numColumns != y.numColumns || u1.numColumns != u2.numRows;
+    const bool isDiscontiguous = u1.isDiscontiguous != 0 || u2.isDiscontiguous != 0;
+    tssvDiagnosticImpl* const diagnostic =
+        reportFailedChecks(block, aName,
+                           {{aAccumulates && type.bias != 0.0, "_notyetconfiguredhandleoutputsnonzerobias"},
+                            {disagrees, "_dimensionsdonotagree"},
+                            aOperands.complexity(),
+                            {isDiscontiguous, "_inputsarenotallowedbediscontiguous"}});
+    if (diagnostic != nullptr || holdsError(block) || disagrees || isDiscontiguous) return diagnostic;
+
+    const auto isApart = [&](void const* aData, fxpArrayProp_tag const& aArray) {
+        return aData != out && canWriteBlocks(out, y, aData, aArray);
+    };
+    if (!aAccumulates && !logsValues(block) && sameType(type, loggingType) && isApart(first, u1) &&
+        isApart(second, u2) && multiplyMatrixBlock(out, y, first, u1, second, u2))
+        return nullptr;
+
+    std::vector<double> products;
+    ElementMultiplier multiply(aOperands, aAccumulates ? nullptr : &products);
+    LoggedSteps step(block, loggingType);
+    Complex zero = {}, product = {};
+    if (!aAccumulates && !step.quantizeZero(zero.fReal, type, {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2}))
+        return step.diagnostic();
+    zero.fImag = zero.fReal;
+
+    const auto castForLog = [&](fxpScalarOversized& aPart) {
+        return step(fhpFsoConvertFat2Fat(block, &aPart, &loggingType, aPart, &type, int(choices.rounding),
+                                         int(choices.overflow)));
+    };
+    fxpArrayProp_tag stored = y;
+    if (!aStoresDirectly) stored.dataType = &loggingType;
     for (std::uint64_t row = 0; row < y.numRows; ++row)
         for (std::uint64_t column = 0; column < y.numColumns; ++column) {
             char* const element = outputAddress(out, y, row + column * y.numRows);
-            Complex total = aStart(element), product = {};
+            Complex total = aAccumulates ? readElement(element, y) : zero;
             for (std::uint64_t k = 0; k < u2.numRows; ++k) {
                 const Complex left = readElement(elementAddress(first, u1, row + k * u1.numRows), u1);
                 const Complex right = readElement(elementAddress(second, u2, k + column * u2.numRows), u2);
-                if (!aMultiplier.multiply(product, left, right) || !aMultiplier.add(total, product)) return false;
+                if (!step(multiply(product, left, right)) ||
+                    !step(multiply.add(total.fReal, product.fReal), total.fReal) ||
+                    (aOperands.isAnyInputComplex() && !step(multiply.add(total.fImag, product.fImag), total.fImag)))
+                    return step.diagnostic();
             }
-            if (!aFinish(element, total)) return false;
+            if (!aStoresDirectly && (!castForLog(total.fReal) || (y.isComplex != 0 && !castForLog(total.fImag))))
+                return step.diagnostic();
+            writeElement(element, stored, total);
         }
-    return true;
+    if (!aAccumulates) instrumentationDispatcher(block, products, &loggingType, logsValues(block));
+    return nullptr;
 }
+
+/// Multiplies runs of elements, each from its first to its last. Every product is rounded into the output's type before
+/// the next factor comes.
+class Chain {
+public:
+    Chain(fxpBlockProperties* aBlock, fxpArrayProp_tag const& aOut, void const* aIn, fxpArrayProp_tag const& aInArray,
+          fxpOperationChoices const& aChoices)
+        : fBlock(aBlock), fOut(aOut), fIn(aIn), fInArray(aInArray), fChoices(aChoices),
+          fFirstProduct(aBlock, *aOut.dataType, *aInArray.dataType, *aInArray.dataType, aChoices),
+          fNextProduct(aBlock, *aOut.dataType, *aOut.dataType, *aInArray.dataType, aChoices)
+    {
+    }
+    tssvDiagnosticImpl* operator()(char* aElement, CollapseRun const& aRun)
+    {
+        const bool isComplex = fInArray.isComplex != 0;
+        tssvDiagnosticImpl* const diagnostic = reportFailedChecks(
+            fBlock, "fxpMultiplyCollapse", {{isComplex && fOut.isComplex == 0, "_outputbecomplexifinputcomplex"}});
+        if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
+
+        LoggedSteps step(fBlock, *fOut.loggingDataType), complexStep(fBlock, *fOut.dataType);
+        Complex total = {};
+        if (fOut.isComplex != 0 && !isComplex && !step.quantizeZero(total.fImag, *fOut.dataType, fChoices))
+            return step.diagnostic();
+        for (std::uint64_t index = 0; index < aRun.size(); ++index) {
+            const Complex factor = readElement(elementAddress(fIn, fInArray, aRun[index]), fInArray), former = total;
+            Multiplier& product = index == 1 ? fFirstProduct : fNextProduct;
+            if (index == 0) {
+                total.fReal = factor.fReal;
+                if (isComplex) total.fImag = factor.fImag;
+            } else if (!step(isComplex ? product.multiplyComplex(complexStep, total, former, factor)
+                                       : product.multiply(total.fReal, former.fReal, factor.fReal))) {
+                return step.diagnostic();
+            }
+        }
+        if (aRun.size() == 1 && (!step(castFactor(total.fReal)) || (isComplex && !step(castFactor(total.fImag)))))
+            return step.diagnostic();
+        if (fOut.numElements != 0) writeElement(aElement, fOut, total);
+        return nullptr;
+    }
+
+private:
+    /// Of a chain without products.
+    tssvDiagnosticImpl* castFactor(fxpScalarOversized& aPart) const
+    {
+        return fhpFsoConvertFat2Fat(fBlock, &aPart, fOut.dataType, aPart, fInArray.dataType, int(fChoices.rounding),
+                                    int(fChoices.overflow));
+    }
+
+    fxpBlockProperties* const fBlock;
+    fxpArrayProp_tag const& fOut;
+    void const* const fIn;
+    fxpArrayProp_tag const& fInArray;
+    fxpOperationChoices const& fChoices;
+    Multiplier fFirstProduct, fNextProduct; ///< of two elements; of a product and an element
+};
 
 } // namespace
 
@@ -223,25 +391,26 @@ tssvDiagnosticImpl* fxpDotProduct(fxpBlockProperties* aBlock, void* aOut, fxpArr
         aBlock, "fxpDotProduct",
         {{aOutArray->numElements != 1, "_outputbescalar"},
          {firstCount != 1 && secondCount != 1 && firstCount != secondCount, "_nonscalarinputsbethesamesize"},
-         {!operands.isOutComplex() && operands.isAnyInputComplex(), "_outputbecomplexifeitherinputcomplex"}});
+         operands.complexity()});
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
 
+    LoggedSteps step(aBlock, *aOutArray->loggingDataType);
     Multiplier multiplier = operands.multiplier();
     Complex total = {}, term = {};
-    if (!multiplier.isReady || (operands.isOutComplex() && !operands.isAnyInputComplex() &&
-                                !multiplier.sumStep.quantizeZero(total.fImag, *aOutArray->dataType, *aChoices)))
-        return multiplier.sumStep.diagnostic();
+    if (!operands.quantizeZero(step, total.fImag)) return step.diagnostic();
+
     ElementReader first(aFirst, *aFirstArray), second(aSecond, *aSecondArray);
     for (std::uint64_t index = 0; index < std::max(firstCount, secondCount); ++index) {
         first.next();
         second.next();
-        if (!multiplier.multiplyConjugated(term, first.value(), second.value(), *aOutArray->dataType, *aChoices))
-            return multiplier.sumStep.diagnostic();
+        if (!multiplyConjugated(operands, step, multiplier, term, first.value(), second.value()))
+            return step.diagnostic();
         if (index == 0) {
             total.fReal = term.fReal;
-            if (multiplier.isComplex()) total.fImag = term.fImag;
-        } else if (!multiplier.add(total, term)) {
-            return multiplier.sumStep.diagnostic();
+            if (operands.isAnyInputComplex()) total.fImag = term.fImag;
+        } else if (!step(multiplier.add(total.fReal, term.fReal), total.fReal) ||
+                   (operands.isAnyInputComplex() && !step(multiplier.add(total.fImag, term.fImag), total.fImag))) {
+            return step.diagnostic();
         }
     }
     if (aOutArray->numElements != 0) writeElement(static_cast<char*>(aOut), *aOutArray, total);
@@ -252,76 +421,27 @@ tssvDiagnosticImpl* fxpMagSquared(fxpBlockProperties* aBlock, void* aOut, fxpArr
                                   void const* aIn, fxpArrayProp_tag const* aInArray,
                                   fxpOperationChoices const* aChoices)
 {
-    fxpDataTypeProp const& type = *aOutArray->dataType;
+    fxpDataTypeProp const &type = *aOutArray->dataType, &inType = *aInArray->dataType;
     tssvDiagnosticImpl* const diagnostic = reportFailedChecks(
         aBlock, "fxpMagSquared",
         {{differsInSize(*aInArray, aOutArray->numElements), "_nonscalarinputsbethesamesizeastheoutput"}});
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
 
     LoggedSteps step(aBlock, type), zeroStep(aBlock, *aOutArray->loggingDataType);
-    const int rounding = int(aChoices->rounding), overflow = int(aChoices->overflow);
-    ProductPlan product(ProductPlan::Operation::multiply);
-    SumPlan sum;
+    Multiplier multiplier(aBlock, type, inType, inType, *aChoices);
     Complex square = {};
     if (aOutArray->isComplex != 0 && !zeroStep.quantizeZero(square.fImag, type, *aChoices))
         return zeroStep.diagnostic();
-    if (!step(product.prepare(aBlock, type, *aInArray->dataType, *aInArray->dataType, rounding, overflow)) ||
-        !step(sum.prepare(aBlock, type, type, rounding, overflow)))
-        return step.diagnostic();
     ElementReader reader(aIn, *aInArray);
     for (std::uint64_t index = 0; index < aOutArray->numElements; ++index) {
         reader.next();
         fxpScalarOversized part;
-        if (!step(product.apply(square.fReal, reader.real, reader.real), square.fReal) ||
-            (aInArray->isComplex != 0 && !(step(product.apply(part, reader.imaginary, reader.imaginary), part) &&
-                                           step(sum.add(square.fReal, part), square.fReal))))
+        if (!step(multiplier.multiply(square.fReal, reader.real, reader.real), square.fReal) ||
+            (aInArray->isComplex != 0 && !(step(multiplier.multiply(part, reader.imaginary, reader.imaginary), part) &&
+                                           step(multiplier.add(square.fReal, part), square.fReal))))
             return step.diagnostic();
         writeElement(outputAddress(aOut, *aOutArray, index), *aOutArray, square);
     }
-    return nullptr;
-}
-
-/// One output element: a chain of products, each rounded into the output's type.
-static tssvDiagnosticImpl* multiplyRun(fxpBlockProperties* aBlock, char* aOut, fxpArrayProp_tag const& aOutArray,
-                                       void const* aIn, fxpArrayProp_tag const& aInArray, CollapseRun const& aRun,
-                                       fxpOperationChoices const& aChoices)
-{
-    fxpDataTypeProp const &outType = *aOutArray.dataType, &inType = *aInArray.dataType;
-    const bool isComplex = aInArray.isComplex != 0;
-    tssvDiagnosticImpl* const diagnostic = reportFailedChecks(
-        aBlock, "fxpMultiplyCollapse", {{isComplex && aOutArray.isComplex == 0, "_outputbecomplexifinputcomplex"}});
-    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
-
-    LoggedSteps step(aBlock, *aOutArray.loggingDataType), silentStep(nullptr, outType);
-    Complex total = {};
-    if (aOutArray.isComplex != 0 && !isComplex && !step.quantizeZero(total.fImag, outType, aChoices))
-        return step.diagnostic();
-    const int rounding = int(aChoices.rounding), overflow = int(aChoices.overflow);
-    std::optional<ProductPlan> plan;
-    for (std::uint64_t index = 0; index < aRun.size(); ++index) {
-        const Complex factor = readElement(elementAddress(aIn, aInArray, aRun[index]), aInArray);
-        // The first factor is still in the input's type.
-        fxpDataTypeProp const& totalType = index == 1 ? inType : outType;
-        if (index == 0) {
-            total.fReal = factor.fReal;
-            if (isComplex) total.fImag = factor.fImag;
-        } else if (isComplex) {
-            if (!step(fhpFsoMultiplyComplex_LogMinMax(aBlock, &total, &outType, total, &totalType, factor, &inType,
-                                                      rounding, overflow, nullptr)))
-                return step.diagnostic();
-        } else {
-            if (index <= 2 && !step(plan.emplace(ProductPlan::Operation::multiply)
-                                        .prepare(aBlock, outType, totalType, inType, rounding, overflow)))
-                return step.diagnostic();
-            if (!step(plan->apply(total.fReal, total.fReal, factor.fReal))) return step.diagnostic();
-        }
-    }
-    if (aRun.size() == 1)
-        for (fxpScalarOversized* const part : {&total.fReal, &total.fImag})
-            if ((part == &total.fReal || isComplex) &&
-                !step(fhpFsoConvertFat2Fat(aBlock, part, &outType, *part, &inType, rounding, overflow)))
-                return step.diagnostic();
-    writeElement(aOut, aOutArray, total);
     return nullptr;
 }
 
@@ -331,9 +451,9 @@ tssvDiagnosticImpl* fxpMultiplyCollapse(fxpBlockProperties* aBlock, void* aOut, 
 {
     if (aInArray->width == 1 || (aDimension >= 0 && aInArray->dimensions[aDimension] == 1))
         return fxpConvert(aBlock, aOut, aOutArray, aIn, aInArray, aChoices);
-    return collapse(aBlock, aOut, *aOutArray, *aInArray, aDimension, [&](char* aElement, CollapseRun const& aRun) {
-        return multiplyRun(aBlock, aElement, *aOutArray, aIn, *aInArray, aRun, *aChoices);
-    });
+    Chain chain(aBlock, *aOutArray, aIn, *aInArray, *aChoices);
+    return collapse(aBlock, aOut, *aOutArray, *aInArray, aDimension,
+                    [&](char* aElement, CollapseRun const& aRun) { return chain(aElement, aRun); });
 }
 
 tssvDiagnosticImpl* fxpMultiplyCollapseHelper(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
@@ -343,7 +463,7 @@ tssvDiagnosticImpl* fxpMultiplyCollapseHelper(fxpBlockProperties* aBlock, void* 
     const bool isWhole = aSpacing == 1 && aCount == aInArray->numElements;
     const CollapseRun run(*aInArray, 0, aSpacing, aCount,
                           isWhole && aOutArray->isRowMajor != 0 && aInArray->isDiscontiguous == 0);
-    return multiplyRun(aBlock, static_cast<char*>(aOut), *aOutArray, aIn, *aInArray, run, *aChoices);
+    return Chain(aBlock, *aOutArray, aIn, *aInArray, *aChoices)(static_cast<char*>(aOut), run);
 }
 
 tssvDiagnosticImpl* fxpMultiplyMatrix(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
@@ -351,61 +471,15 @@ tssvDiagnosticImpl* fxpMultiplyMatrix(fxpBlockProperties* aBlock, void* aOut, fx
                                       fxpArrayProp_tag const* aSecondArray, fxpOperationChoices const* aChoices,
                                       bool aStoresDirectly)
 {
-    const Operands operands = {aBlock, aOut, *aOutArray, aFirst, *aFirstArray, aSecond, *aSecondArray, *aChoices};
-    fxpDataTypeProp const &type = *aOutArray->dataType, &loggingType = *aOutArray->loggingDataType;
-    bool isComputable;
-    tssvDiagnosticImpl* const diagnostic = checkMatrices("fxpMultiplyMatrix", false, operands, isComputable);
-    if (diagnostic != nullptr || holdsError(aBlock) || !isComputable) return diagnostic;
-
-    std::vector<double> products;
-    const bool logs = logsValues(aBlock);
-    Multiplier multiplier = operands.multiplier(&products);
-    LoggedSteps& step = multiplier.sumStep;
-    constexpr fxpOperationChoices kNearest = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
-    Complex zero = {};
-    CastPlan cast;
-    if (!multiplier.isReady || !step.quantizeZero(zero.fReal, type, kNearest) ||
-        !step(cast.prepare(aBlock, loggingType, type, int(aChoices->rounding), int(aChoices->overflow))))
-        return step.diagnostic();
-    zero.fImag = zero.fReal;
-    const auto store = [&](char* aElement, Complex& aTotal) {
-        if (aStoresDirectly) {
-            writeElement(aElement, *aOutArray, aTotal);
-            return true;
-        }
-        fxpArrayProp_tag array = *aOutArray;
-        array.dataType = &loggingType;
-        if (!step(cast.apply(aTotal.fReal, aTotal.fReal)) ||
-            (operands.isOutComplex() && !step(cast.apply(aTotal.fImag, aTotal.fImag))))
-            return false;
-        writeElement(aElement, array, aTotal);
-        return true;
-    };
-    if (!multiplyMatrices(
-            operands, multiplier, [&](char*) { return zero; }, store))
-        return step.diagnostic();
-    instrumentationDispatcher(aBlock, products, &loggingType, logs);
-    return nullptr;
+    return multiplyMatrices("fxpMultiplyMatrix", false, aStoresDirectly,
+                            {aBlock, aOut, *aOutArray, aFirst, *aFirstArray, aSecond, *aSecondArray, *aChoices});
 }
-
 tssvDiagnosticImpl* fxpMultiplyMatrixAccum(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                            void const* aFirst, fxpArrayProp_tag const* aFirstArray, void const* aSecond,
                                            fxpArrayProp_tag const* aSecondArray, fxpOperationChoices const* aChoices)
 {
-    const Operands operands = {aBlock, aOut, *aOutArray, aFirst, *aFirstArray, aSecond, *aSecondArray, *aChoices};
-    bool isComputable;
-    tssvDiagnosticImpl* const diagnostic = checkMatrices("fxpMultiplyMatrixAccum", true, operands, isComputable);
-    if (diagnostic != nullptr || holdsError(aBlock) || !isComputable) return diagnostic;
-
-    Multiplier multiplier = operands.multiplier();
-    const auto start = [&](char* aElement) { return readElement(aElement, *aOutArray); };
-    const auto store = [&](char* aElement, Complex const& aTotal) {
-        writeElement(aElement, *aOutArray, aTotal);
-        return true;
-    };
-    if (!multiplier.isReady || !multiplyMatrices(operands, multiplier, start, store))
-        return multiplier.sumStep.diagnostic();
-    return nullptr;
+    return multiplyMatrices("fxpMultiplyMatrixAccum", true, true,
+                            {aBlock, aOut, *aOutArray, aFirst, *aFirstArray, aSecond, *aSecondArray, *aChoices});
 }
 
 tssvDiagnosticImpl* fhpFsoMultiplyComplex_LogMinMax(
@@ -413,8 +487,8 @@ tssvDiagnosticImpl* fhpFsoMultiplyComplex_LogMinMax(
     fxpScalarOversizedComplex_tag aFirst, fxpDataTypeProp const* aFirstType, fxpScalarOversizedComplex_tag aSecond,
     fxpDataTypeProp const* aSecondType, int aRounding, int aOverflow, std::vector<double>* aValues)
 {
-    Multiplier multiplier(aBlock, *aOutType, *aOutType, *aFirstType, true, *aSecondType, true, aRounding, aOverflow,
-                          aValues);
-    if (!multiplier.isReady || !multiplier.multiply(*aOut, aFirst, aSecond)) return multiplier.sumStep.diagnostic();
-    return nullptr;
+    LoggedSteps step(aBlock, *aOutType, aValues);
+    const fxpOperationChoices choices = {fxpModeRounding(aRounding), fxpModeOverflow(aOverflow), 0};
+    return Multiplier(aBlock, *aOutType, *aFirstType, *aSecondType, choices)
+        .multiplyComplex(step, *aOut, aFirst, aSecond);
 }

@@ -56,10 +56,11 @@ private:
 };
 
 /// Whether blocks of elements can be added before anybody looks at them.
-bool addsMachineIntegers(fxpBlockProperties* aBlock, fxpArrayProp_tag const& aOut, fxpArrayProp_tag const& aIn)
+bool addsMachineIntegers(fxpBlockProperties* aBlock, void const* aOut, fxpArrayProp_tag const& aOutArray,
+                         void const* aIn, fxpArrayProp_tag const& aInArray)
 {
-    return !logsValues(aBlock) && holdsMachineIntegers(aOut) && holdsMachineIntegers(aIn) &&
-           extends(*aOut.dataType, *aIn.dataType);
+    return !logsValues(aBlock) && holdsMachineIntegers(aOut, aOutArray) && holdsMachineIntegers(aIn, aInArray) &&
+           extends(*aOutArray.dataType, *aInArray.dataType);
 }
 
 tssvDiagnosticImpl* accumulate(Operation const& aOperation, fxpBlockProperties* aBlock, void* aOut,
@@ -87,7 +88,7 @@ tssvDiagnosticImpl* accumulate(Operation const& aOperation, fxpBlockProperties* 
         writeElement(out, aOutArray, total);
         return true;
     };
-    const bool usesBlocks = addsMachineIntegers(aBlock, aOutArray, aInArray) &&
+    const bool usesBlocks = addsMachineIntegers(aBlock, aOut, aOutArray, aIn, aInArray) &&
                             aInArray.numElements == aOutArray.numElements &&
                             canWriteBlocks(aOut, aOutArray, aIn, aInArray);
     for (std::uint64_t start = 0; start < aOutArray.numElements; start += kArithmeticBlock) {
@@ -144,7 +145,7 @@ tssvDiagnosticImpl* accumulateCollapse(Operation const& aOperation, fxpBlockProp
             total = value;
             return true;
         };
-        const bool usesBlocks = aRun.isContiguous() && addsMachineIntegers(aBlock, aOutArray, aInArray);
+        const bool usesBlocks = aRun.isContiguous() && addsMachineIntegers(aBlock, aOut, aOutArray, aIn, aInArray);
         for (std::uint64_t start = 0; start < aRun.size(); start += kArithmeticBlock) {
             const std::uint64_t count = std::min(aRun.size() - start, std::uint64_t{kArithmeticBlock});
             if (usesBlocks && !aOperation.isSubtracted &&
