@@ -60,6 +60,7 @@
 #include "fx1/fxp_util/sumTypes.h"
 #include "fx1/fxp_util/typeCallbacks.h"
 #include "fx1/fxp_util/typeRegistration.h"
+#include "fx1/fxp_util/unitValues.h"
 #include "harness/FxpClientInternalTest.h"
 #include "mpr/valueFits.h"
 #include "tools/featureGetters.h"

@@ -7,7 +7,6 @@
 #include "fx1/fxp_util/fatTests.h"
 #include "mpr/arithmetic.h"
 #include "platform/text.h"
-#include "type_basic/builtinTypes.h"
 
 #include <cmath>
 
@@ -36,7 +35,7 @@ DataType::DataType(fxpModeDataType aMode, bool aIsSigned, int aWordLength, doubl
     splitSlope(fRecord.slopeAdjustmentFactor, fRecord.fixedExponent);
 }
 
-DataType DataType::booleanT() { return *fhpGetBuiltinDataTypeProperties(8); }
+DataType DataType::booleanT() { return kBooleanType; }
 DataType DataType::doubleT() { return kDoubleType; }
 DataType DataType::singleT() { return kSingleType; }
 DataType DataType::halfT() { return kHalfType; }
@@ -127,29 +126,23 @@ DataType DataType::scaledDoubleToFixpt() const
     return record;
 }
 
-/// Both ends decide for all values between them.
-static tribool endsFit(DataType const& aType, tribool (DataValue::*aFits)() const)
+/// The two ends of a fixed-point type decide for all values between them.
+static tribool endsFit(DataType const& aType, int aTopExponent, tribool (DataValue::*aFits)() const)
 {
-    const DataType type = aType.binaryPart();
-    return (DataValue::finiteMin(type).*aFits)() && (DataValue::finiteMax(type).*aFits)();
+    fxpDataTypeProp const& record = aType.getFxpDataTypeProp();
+    if (!aType.isFxpBinaryPoint() || (isSigned(record) && record.fixedExponent + record.wordLength > aTopExponent))
+        return false;
+    return (DataValue::finiteMin(aType).*aFits)() && (DataValue::finiteMax(aType).*aFits)();
 }
 
+// No "||": it would ask for the ends of a floating type, too.
 tribool DataType::fitsInDouble() const
 {
-    constexpr int kTopExponent = 1024;
-    if (isTrueFloat()) return true;
-    if (!isFxpBinaryPoint() || (isSigned(fRecord) && fRecord.fixedExponent + fRecord.wordLength > kTopExponent))
-        return false;
-    return endsFit(*this, &DataValue::fitsInDouble);
+    return isTrueFloat() ? tribool(true) : endsFit(*this, 1024, &DataValue::fitsInDouble);
 }
-
 tribool DataType::fitsInSingle() const
 {
-    constexpr int kTopExponent = 128;
-    if (isTrueFloat()) return !isDoubleMode(fRecord);
-    if (!isFxpBinaryPoint() || (isSigned(fRecord) && fRecord.fixedExponent + fRecord.wordLength > kTopExponent))
-        return false;
-    return endsFit(*this, &DataValue::fitsInSingle);
+    return isTrueFloat() ? tribool(!isDoubleMode(fRecord)) : endsFit(*this, 128, &DataValue::fitsInSingle);
 }
 
 tribool DataType::fitsInHalf() const

@@ -20,33 +20,38 @@ using namespace TessarilFixedPoint::data;
 
 static const MathMode kNearest(FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE), kCut(FXP_ROUND_ZERO, FXP_OVERFLOW_WRAP);
 
-/// A context that hears of nothing.
-static fxpBlockProperties* makeSilent(fxpBlockProperties& aBlock)
-{
-    fxpSetBlockPropertiesDefault(&aBlock);
-    aBlock.getFxpClientProp()->setWrapSaturationDisableStatus(true);
-    return &aBlock;
-}
+namespace {
+
+/// Nobody hears of its events, and threads may share it.
+struct SilentContext : fxpBlockProperties {
+    SilentContext()
+    {
+        fxpSetBlockPropertiesDefault(this);
+        getFxpClientProp()->setWrapSaturationDisableStatus(true);
+    }
+};
+
+struct ArithmeticContext final : SilentContext {
+    ArithmeticContext()
+    {
+        fxpProdHardware hardware = *getFxpClientProp()->getProductionHardware();
+        hardware.createMicroDevice(FXP_MAX_BITS, FXP_MAX_BITS, FXP_MAX_BITS, FXP_MAX_BITS);
+        getFxpClientProp()->setProductionHardware(hardware);
+    }
+};
+
+} // namespace
 
 fxpBlockProperties* DataValue::getDefaultBlockProperties()
 {
-    static fxpBlockProperties block;
-    static fxpBlockProperties* const made = makeSilent(block);
-    return made;
+    static SilentContext context;
+    return &context;
 }
 
-/// All integers of its target have 128 bits.
 fxpBlockProperties* getArithmeticContext()
 {
-    static fxpBlockProperties block;
-    static fxpBlockProperties* const made = [] {
-        makeSilent(block);
-        fxpProdHardware hardware = *block.getFxpClientProp()->getProductionHardware();
-        hardware.createMicroDevice(FXP_MAX_BITS, FXP_MAX_BITS, FXP_MAX_BITS, FXP_MAX_BITS);
-        block.getFxpClientProp()->setProductionHardware(hardware);
-        return &block;
-    }();
-    return made;
+    static ArithmeticContext context;
+    return &context;
 }
 
 /// The storage holds no longer integer.
@@ -149,7 +154,7 @@ DataValue DataValue::power2(DataType const& aType, int aExponent)
 
 DataValue DataValue::power2(int aExponent)
 {
-    if (aExponent < 1) return power2(DataType::fixptT(false, 1, -aExponent), aExponent);
+    if (aExponent < 1) return power2(makeFixedPoint(false, 1, aExponent), aExponent);
     if (aExponent >= FXP_MAX_BITS) return power2(DataType::doubleT(), aExponent);
     return power2(DataType::unsignedT(aExponent + 1), aExponent);
 }
@@ -191,12 +196,7 @@ DataValue DataValue::getEpsFromType(DataType const& aType)
 {
     fxpDataTypeProp record = aType.getFxpDataTypeProp();
     record.bias = 0.0;
-    DataStorage storage = {};
-    if (aType.isFloat())
-        storage.FltPt = 1.0;
-    else
-        storage = fromDouble(aType.nominallyScaledType(), 1.0, kNearest).fStorage;
-    return {record, storage};
+    return {record, fromDouble(aType.nominallyScaledType(), 1.0, kNearest).fStorage};
 }
 
 double DataValue::toDouble() const { return fhpConvertFat2RwvDbl(&fStorage, &record()); }
@@ -216,6 +216,7 @@ DataValue DataValue::convert(DataType const& aType, MathMode const& aMode) const
 {
     fxpDataTypeProp const &in = record(), &out = storable(aType);
     DataStorage storage = {};
+    // Most casts only move the binary point, which takes no plan.
     const bool isShift = fType.isTrueFixpt() && aType.isTrueFixpt() && in.bias == out.bias &&
                          in.slopeAdjustmentFactor == out.slopeAdjustmentFactor;
     raiseIfStopped(isShift

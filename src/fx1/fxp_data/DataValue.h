@@ -7,6 +7,7 @@
 #include "type_basic/fxpScalarOversized.h"
 
 #include <cstddef>
+#include <utility>
 #include <vector>
 
 /// Whether trailing zeros of a quantized stored integer move into its type.
@@ -171,7 +172,8 @@ public:
     boost::logic::tribool fitsInHalf() const { return fitsIn(DataType::halfT(), nullptr); }
     bool fitsInHostInt(fxpBlockProperties* aBlock) const { return fitsIn(DataType::signedT(32), aBlock); }
 
-    /// Writes as `snprintf` does. A fixed-point value is written as its stored integer.
+    /// Writes as `snprintf` does, but the length may end with the buffer. A fixed-point value is written as its stored
+    /// integer.
     int toString(char* aBuffer, std::size_t aSize, bool aIsVerbose) const;
     /// The digits of a number's text, up to the point.
     static int bitLen(char const* aText);

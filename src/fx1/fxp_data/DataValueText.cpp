@@ -58,7 +58,8 @@ DataValue DataValue::fromString(DataType const& aType, char const* aText, MathMo
     }
     int radix = 10;
     if (*aText == '0' && isRadixFlag(aText[1])) {
-        radix = digitOf(aText[1]) == digitOf('x') ? 16 : digitOf(aText[1]) == digitOf('b') ? 2 : 8;
+        const int flag = digitOf(aText[1]);
+        radix = flag == digitOf('x') ? 16 : flag == digitOf('b') ? 2 : 8;
         aText += 2;
     }
     Uint128 magnitude = 0;

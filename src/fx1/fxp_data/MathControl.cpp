@@ -21,16 +21,10 @@ void MathLogger::logDivideByZero() {}
 
 MathLogger MathControl::defaultMathLogger;
 
-MathControl::MathControl(MathMode const& aMode) : fMode(aMode)
-{
-    fxpBlockProp_SetInternalCalc(fBlock.get());
-    makePreviousOverflowLogsMatchCurrent();
-}
-
 MathControl::MathControl(fxpClientProp const* aClient, MathMode const& aMode, MathLogger* aLogger) : fMode(aMode)
 {
     if (aClient != nullptr)
-        fBlock->setFxpClientProp(dynamic_cast<fxpClientProp*>(aClient->clone()));
+        fBlock->setFxpClientProp(aClient->clone());
     else
         fxpBlockProp_SetInternalCalc(fBlock.get());
     setMathLogger(aLogger);
@@ -54,11 +48,16 @@ void MathControl::clearOverflowLogs()
 
 void MathControl::reportMathEvents()
 {
-    const bool overflow = isNewOverflow(), saturation = isNewSaturation(), divisionByZero = isNewDivisionByZero();
-    makePreviousOverflowLogsMatchCurrent();
-    if (overflow) fLogger->logOverflow();
-    if (saturation) fLogger->logSaturation();
-    if (divisionByZero) fLogger->logDivideByZero();
+    fxpLogStruct_tag const& log = getCurrentOverflowLogs();
+    // A logger may throw: what it hasn't heard of by then stays new.
+    const auto tell = [&](std::uint32_t& aKnown, std::uint32_t aCount, void (MathLogger::*aEvent)()) {
+        if (aCount <= aKnown) return;
+        aKnown = aCount;
+        (fLogger->*aEvent)();
+    };
+    tell(fOverflows, log.overflows, &MathLogger::logOverflow);
+    tell(fSaturations, log.saturations, &MathLogger::logSaturation);
+    tell(fDivisionsByZero, log.divisionsByZero, &MathLogger::logDivideByZero);
 }
 
 } // namespace FXP

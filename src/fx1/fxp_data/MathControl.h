@@ -36,8 +36,9 @@ class KTVARNEX_API MathControl {
 public:
     MathControl() : MathControl(MathMode(FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP)) {}
     /// No target limits it.
-    explicit MathControl(MathMode const& aMode);
-    /// Works with a copy of the client, which itself hears of nothing. Without a logger nobody does.
+    explicit MathControl(MathMode const& aMode) : MathControl(nullptr, aMode, nullptr) {}
+    /// Works with a copy of the client, which itself hears of nothing. Without a client no target limits it, and
+    /// without a logger nobody hears.
     MathControl(fxpClientProp const* aClient, MathMode const& aMode, MathLogger* aLogger);
 
     static MathControl createMathControl(fxpClientProp const* aClient, MathMode const& aMode, MathLogger* aLogger)

@@ -1,33 +1,32 @@
 #include "fx1/fxp_data/fatText.h"
 
-#include "dataTypeUtil/typeOperations.h"
 #include "platform/text.h"
 #include "platform/typeTable.h"
 #include "platform/unicode.h"
 #include "type_basic/thinValue.h"
 #include "util/shortestText.h"
 
-#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <limits>
 #include <stdexcept>
-#include <vector>
 
-static Uint128 magnitudeOf(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)
-{
-    const Uint128 bits = loadBits(aValue);
-    return isStoredNegative(aValue, aType) ? -bits & lowBits(storedLength(aType)) : bits;
-}
+static constexpr char kHexDigits[] = "0123456789ABCDEF";
 
 tssvDiagnosticImpl* fhpConvertFat2DecTxt(fxpBlockProperties* aBlock, fxpDataTypeProp const& aType,
                                          fxpScalarOversized const& aValue, std::string& aText)
 {
-    if (isStoredNegative(aValue, aType)) aText = "-";
-    if (holdsError(aBlock)) return nullptr;
+    constexpr int kShort = 31;
+    const bool isNegative = isStoredNegative(aValue, aType), isStopped = holdsError(aBlock);
+    // Of a long value the sign stands before the first error can stop it.
+    if (isNegative && (!isStopped || aType.wordLength > kShort)) aText = "-";
+    if (isStopped) return nullptr;
+
+    const Uint128 bits = loadBits(aValue);
+    Uint128 rest = isNegative ? -bits & lowBits(storedLength(aType)) : bits;
     std::string digits;
-    for (Uint128 rest = magnitudeOf(aValue, aType); rest != 0 || digits.empty(); rest /= 10)
-        digits += char('0' + int(rest % 10));
+    do digits += char('0' + int(rest % 10));
+    while ((rest /= 10) != 0);
     aText.append(digits.rbegin(), digits.rend());
     return nullptr;
 }
@@ -39,66 +38,46 @@ void fhpConvertFat2HexTxt(fxpDataTypeProp const& aType, fxpScalarOversized const
     Uint128 bits = loadBits(aValue);
     if (isStoredNegative(aValue, aType)) bits = Uint128(signExtend(bits, storedLength(aType)));
     aText.assign(std::size_t(digits), '0');
-    for (int digit = 0; digit < digits; ++digit)
-        aText[std::size_t(digits - 1 - digit)] = "0123456789ABCDEF"[int(bits >> (4 * digit) & 15)];
+    for (auto digit = aText.rbegin(); digit != aText.rend(); ++digit, bits >>= 4) *digit = kHexDigits[int(bits & 15)];
 }
 
 namespace {
 
-/// The widths from int on, as the target lists them.
-std::vector<int> integerWidths(fxpProdHardware const& aHardware)
+/// The width of long, or that of int if the target ends there.
+unsigned int longWidth(HWIntegerWordLengths const& aTarget)
 {
-    HWIntegerWordLengths const& model = *aHardware.getHWIntegerWordlengths();
-    std::vector<int> widths;
-    for (auto width = model.beginIntegerElementIterator(); !(width == model.endElementIterator()); ++width)
-        widths.push_back(int(*width));
-    return widths;
+    auto width = aTarget.beginIntegerElementIterator();
+    return ++width == aTarget.endElementIterator() ? aTarget.getBitsPerNominalInteger() : *width;
 }
 
-/// A target has a "long long" when that is wider than its long.
-bool hasWiderThanLong(std::vector<int> const& aWidths)
+std::string singleWordLiteral(HWIntegerWordLengths& aTarget, fxpDataTypeProp const& aType, std::string const& aDigits)
 {
-    return aWidths.size() > 2 && *std::max_element(aWidths.begin(), aWidths.end()) > aWidths[1];
-}
-
-int literalWidth(fxpProdHardware const& aHardware, int aWordLength)
-{
-    HWIntegerWordLengths const& model = *aHardware.getHWIntegerWordlengths();
-    for (auto width = model.beginElementIterator(); !(width == model.endElementIterator()); ++width)
-        if (int(*width) >= aWordLength) return int(*width);
-    return int(model.getBitsPerLargestInteger());
-}
-
-void wrapSingleWord(std::string& aText, fxpProdHardware const& aHardware, fxpDataTypeProp const& aType)
-{
-    const std::vector<int> widths = integerWidths(aHardware);
-    const int width = literalWidth(aHardware, aType.wordLength), intWidth = widths.front();
+    const unsigned int width = aTarget.getContainerWordLength(unsigned(aType.wordLength), HW_CONTAINER_ANY);
+    const unsigned int intWidth = aTarget.getBitsPerNominalInteger();
     const std::string sign = isSigned(aType) ? "" : "U";
-    if (width < intWidth) {
-        aText = "((" + sign + "INT" + std::to_string(width) + "_T)(" + aText + sign + "))";
-        return;
-    }
-    const bool isLongLong = widths.size() > 1 && width > widths[1] && hasWiderThanLong(widths);
-    aText = "(" + aText + sign + (width == intWidth ? ")" : isLongLong ? "LL)" : "L)");
-    // This one can't be written as a negated number.
-    if (aText == "(-9223372036854775808L)" || aText == "(-9223372036854775808LL)") aText = "(MIN_int64_T)";
+    if (width < intWidth) return "((" + sign + "INT" + std::to_string(width) + "_T)(" + aDigits + sign + "))";
+
+    // Its digits alone are too large for a signed integer.
+    if (width > intWidth && aDigits == "-9223372036854775808") return "(MIN_int64_T)";
+    return "(" + aDigits + sign + (width == intWidth ? ")" : width > longWidth(aTarget) ? "LL)" : "L)");
 }
 
-std::string multiWordLiteral(fxpProdHardware const* aHardware, int aWordBits, fxpDataTypeProp const& aType,
+std::string multiWordLiteral(HWIntegerWordLengths const& aTarget, fxpDataTypeProp const& aType,
                              fxpScalarOversized const& aValue)
 {
     std::string digits;
     fhpConvertFat2HexTxt(aType, aValue, digits);
-    const std::size_t perWord = std::size_t(aWordBits / 4), words = (digits.size() + perWord - 1) / perWord;
+    const unsigned int largest = aTarget.getBitsPerLargestInteger();
+    const std::size_t perWord = largest / 4, words = (digits.size() + perWord - 1) / perWord;
     digits.insert(0, words * perWord - digits.size(), isStoredNegative(aValue, aType) ? 'F' : '0');
 
-    const std::string suffix = aHardware != nullptr && hasWiderThanLong(integerWidths(*aHardware)) ? "ULL" : "UL";
     std::string text = "{ {";
     for (std::size_t word = words; word-- > 0;) {
-        const std::string word16 = digits.substr(word * perWord, perWord);
-        const std::size_t first = word16.find_first_not_of('0');
-        text += first == std::string::npos ? " 0" : " 0x" + word16.substr(first);
-        text += suffix + (word != 0 ? "," : " } }");
+        const std::string wordDigits = digits.substr(word * perWord, perWord);
+        const std::size_t first = wordDigits.find_first_not_of('0');
+        text += first == std::string::npos ? " 0" : " 0x" + wordDigits.substr(first);
+        text += largest > longWidth(aTarget) ? "ULL" : "UL";
+        text += word != 0 ? "," : " } }";
     }
     return text;
 }
@@ -109,26 +88,25 @@ tssvDiagnosticImpl* fhpConvertFat2Text(fxpBlockProperties* aBlock, fxpProdHardwa
                                        fxpDataTypeProp const& aType, fxpScalarOversized const& aValue,
                                        std::string& aText)
 {
-    int widest;
-    getMaxHardwareWordLength(aHardware, &widest);
-    if (aType.wordLength > widest) {
-        aText = multiWordLiteral(aHardware, widest, aType, aValue);
+    HWIntegerWordLengths* const target = aHardware != nullptr && aHardware->isHWDeviceTypeMicropcessor()
+                                             ? aHardware->getHWIntegerWordlengths().get()
+                                             : nullptr;
+    if (target != nullptr && target->isMultiWord(unsigned(aType.wordLength))) {
+        aText = multiWordLiteral(*target, aType, aValue);
         return nullptr;
     }
-    tssvDiagnosticImpl* const diagnostic = fhpConvertFat2DecTxt(aBlock, aType, aValue, aText);
-    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
-    if (aHardware != nullptr && aHardware->isHWDeviceTypeMicropcessor()) wrapSingleWord(aText, *aHardware, aType);
+    fhpConvertFat2DecTxt(aBlock, aType, aValue, aText);
+    if (target != nullptr && !holdsError(aBlock)) aText = singleWordLiteral(*target, aType, aText);
     return nullptr;
 }
 
 int fhpConvertMultiWordHexStr2Fat(std::string const* aText, unsigned int aWordBits, fxpScalarOversized* aValue)
 {
-    constexpr char kDigits[] = "0123456789ABCDEF";
-    constexpr std::size_t kMostDigits = FXP_MAX_BITS / 4, kNone = std::string::npos;
+    constexpr std::size_t kMostChunks = 4, kNone = std::string::npos;
     *aValue = {};
     std::string digits; // the last word first: it is the highest
     for (std::size_t suffix = aText->rfind("UL"); suffix != kNone;) {
-        const std::size_t before = suffix == 0 ? kNone : aText->find_last_not_of(kDigits, suffix - 1);
+        const std::size_t before = suffix == 0 ? kNone : aText->find_last_not_of(kHexDigits, suffix - 1);
         const std::size_t start = before == kNone ? 0 : before + 1, length = suffix - start;
         if (length > aWordBits / 4) throw std::length_error("a word has more digits than bits for them");
         digits.append(aWordBits / 4 - length, '0').append(*aText, start, length);
@@ -136,12 +114,15 @@ int fhpConvertMultiWordHexStr2Fat(std::string const* aText, unsigned int aWordBi
     }
     const std::size_t first = digits.find_first_not_of('0');
     if (first == kNone) return 0;
-    if (digits.size() - first > kMostDigits) throw std::out_of_range("a value has 128 bits at most");
+    // Words of an odd length, such as 16 bits, may leave the top chunk without its eight digits.
+    const std::size_t chunks = (digits.size() - 1 - first) / 8 + 1;
+    if (chunks > kMostChunks || 8 * chunks > digits.size())
+        throw std::out_of_range("the words don't make up one to four 32-bit chunks");
 
-    Uint128 bits = 0;
-    for (const char digit : digits.substr(first)) bits = bits << 4 | Uint128(std::strchr(kDigits, digit) - kDigits);
-    std::memcpy(aValue, &bits, sizeof bits);
-    return int((digits.size() - 1 - first) / 8) + 1;
+    for (std::size_t chunk = 0; chunk < chunks; ++chunk)
+        aValue->FixPt[chunk] =
+            std::uint32_t(std::stoul(digits.substr(digits.size() - 8 * (chunk + 1), 8), nullptr, 16));
+    return int(chunks);
 }
 
 static double resolutionOf(fxpDataTypeProp const& aType)
@@ -171,7 +152,6 @@ static std::string decimalText(double aValue, fxpDataTypeProp const& aType)
         const double spacing = std::nextafter(magnitude, std::numeric_limits<double>::infinity()) - magnitude;
         if (error / resolution < 0.5 && error < std::sqrt(spacing)) {
             std::string text = buffer;
-            trimExponentZeros(text);
             trimFractionZeros(text);
             return text;
         }

@@ -182,7 +182,7 @@ bool sumBlock(fxpScalarOversized& aTotal, fxpDataTypeProp const& aTotalType, voi
         for (std::size_t index = 0; index < aCount; ++index) sum += std::int32_t(in[index]);
         return sum;
     });
-    storeBits(aTotal, aTotalType, Uint128(total + added));
+    storeBits(aTotal, aTotalType, Uint128(Int128{total} + added));
     return true;
 }
 

@@ -159,15 +159,17 @@ bool multipliesMachineIntegers(Operands const& aOperands)
 /// Block by block the products go into a type that holds them all, and from there as values of that type do.
 tssvDiagnosticImpl* multiplyBlocks(Operands const& aOperands)
 {
-    auto const& [block, out, outArray, first, firstArray, second, secondArray, choices] = aOperands;
+    fxpBlockProperties* const block = aOperands.block;
+    fxpArrayProp_tag const &outArray = aOperands.outArray, &firstArray = aOperands.firstArray,
+                           &secondArray = aOperands.secondArray;
+    const int rounding = int(aOperands.choices.rounding), overflow = int(aOperands.choices.overflow);
     const fxpDataTypeProp productType = blockProductType(*firstArray.dataType, *secondArray.dataType);
     CastPlan plan;
-    tssvDiagnosticImpl* diagnostic =
-        plan.prepare(block, *outArray.dataType, productType, int(choices.rounding), int(choices.overflow));
+    tssvDiagnosticImpl* diagnostic = plan.prepare(block, *outArray.dataType, productType, rounding, overflow);
     if (diagnostic != nullptr || holdsError(block)) return diagnostic;
 
     const PlainRuns runs(plan);
-    const BlockReader firstReader(first, firstArray), secondReader(second, secondArray);
+    const BlockReader firstReader(aOperands.first, firstArray), secondReader(aOperands.second, secondArray);
     alignas(std::int64_t) char products[kArithmeticBlock * sizeof(std::int64_t)];
     for (std::uint64_t start = 0; start < outArray.numElements; start += kArithmeticBlock) {
         const std::uint64_t count = std::min(outArray.numElements - start, std::uint64_t{kArithmeticBlock});
@@ -178,11 +180,12 @@ tssvDiagnosticImpl* multiplyBlocks(Operands const& aOperands)
             fhpReformatThin2Fat(&value, &productType, products + aIndex * fxpDataTypeProp_GetSize(&productType));
             diagnostic = plan.apply(value, value);
             if (diagnostic != nullptr || holdsError(block)) return false;
-            fhpReformatFat2Thin(outputAddress(out, outArray, start + aIndex), &value, outArray.dataType);
+            fhpReformatFat2Thin(outputAddress(aOperands.out, outArray, start + aIndex), &value, outArray.dataType);
             return true;
         };
         if (runs) {
-            if (!runs.convert(products, outputAddress(out, outArray, start), count, convert)) return diagnostic;
+            if (!runs.convert(products, outputAddress(aOperands.out, outArray, start), count, convert))
+                return diagnostic;
         } else {
             for (std::uint64_t index = 0; index < count; ++index)
                 if (!convert(index)) return diagnostic;
@@ -256,7 +259,11 @@ bool multiplyConjugated(Operands const& aOperands, LoggedSteps& aStep, Multiplie
 tssvDiagnosticImpl* multiplyMatrices(char const* aName, bool aAccumulates, bool aStoresDirectly,
                                      Operands const& aOperands)
 {
-    auto const& [block, out, y, first, u1, second, u2, choices] = aOperands;
+    fxpBlockProperties* const block = aOperands.block;
+    void* const out = aOperands.out;
+    void const *const first = aOperands.first, *const second = aOperands.second;
+    fxpArrayProp_tag const &y = aOperands.outArray, &u1 = aOperands.firstArray, &u2 = aOperands.secondArray;
+    fxpOperationChoices const& choices = aOperands.choices;
     fxpDataTypeProp const &type = *y.dataType, &loggingType = *y.loggingDataType;
     const bool disagrees = u1.numRows != y.numRows || u2.numColumns != y.numColumns || u1.numColumns != u2.numRows;
     const bool isDiscontiguous = u1.isDiscontiguous != 0 || u2.isDiscontiguous != 0;

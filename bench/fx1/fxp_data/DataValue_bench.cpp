@@ -1,0 +1,37 @@
+#include "fx1/fxp_data/DataValue.h"
+
+#include <benchmark/benchmark.h>
+
+// Rules and analyses ask these three of single values, in many threads at once. The CPU column is what one operation
+// takes, and eight threads must not make it longer.
+
+using FXP::DataType;
+using FXP::DataValue;
+using FXP::MathMode;
+
+static const DataType kFine = DataType::fixptT(true, 32, 20), kCoarse = DataType::fixptT(true, 32, 12);
+static const MathMode kMode(FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+
+/// Every other value fits into the coarse type.
+template <class Step> static void measure(benchmark::State& aState, Step const& aStep)
+{
+    const DataValue values[] = {DataValue::fromDouble(kFine, 1.5, kMode), DataValue::fromDouble(kFine, 0x1p-20, kMode)};
+    for (unsigned index = 0; auto _ : aState) benchmark::DoNotOptimize(aStep(values[index++ % 2]));
+}
+
+static void convert(benchmark::State& aState)
+{
+    measure(aState, [](DataValue const& aValue) { return aValue.convert(kCoarse, kMode); });
+}
+static void add(benchmark::State& aState)
+{
+    const DataValue other = DataValue::fromDouble(kCoarse, -2.25, kMode);
+    measure(aState, [&](DataValue const& aValue) { return aValue.add(other, kMode); });
+}
+static void fitsIn(benchmark::State& aState)
+{
+    measure(aState, [](DataValue const& aValue) { return aValue.fitsIn(kCoarse, nullptr); });
+}
+BENCHMARK(convert)->Threads(1)->Threads(8);
+BENCHMARK(add)->Threads(1)->Threads(8);
+BENCHMARK(fitsIn)->Threads(1)->Threads(8);
