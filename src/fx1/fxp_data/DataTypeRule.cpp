@@ -14,7 +14,6 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <vector>
 
 namespace FXP {
 
@@ -56,16 +55,12 @@ void DataTypeRule::uminus(DataType const& aInType, DataType const& aOutType, Dat
     }
     fxpDataTypeProp between = in;
     if (hardware().isHWDeviceTypeMicropcessor()) {
-        HWIntegerWordLengths const& model = *hardware().getHWIntegerWordlengths();
+        HWIntegerWordLengths& model = *hardware().getHWIntegerWordlengths();
         if (model.isMultiWord(unsigned(in.wordLength))) {
             between = aInType.container(fBlock.get()).getFxpDataTypeProp();
         } else {
-            auto width = model.beginIntegerElementIterator();
-            while (!(width == model.endElementIterator()) && int(*width) < in.wordLength) ++width;
-            if (!(width == model.endElementIterator()) && int(*width) > in.wordLength) {
-                between.wordLength = int(*width);
-                between.isSigned = 1;
-            }
+            between.wordLength = int(model.getContainerWordLength(unsigned(in.wordLength), HW_CONTAINER_FROM_INT));
+            if (between.wordLength > in.wordLength) between.isSigned = 1;
         }
     }
     between.bias = 0.0;
@@ -78,51 +73,32 @@ void DataTypeRule::uminus(DataType const& aInType, DataType const& aOutType, Dat
     aOutput = output;
 }
 
-static int bestExponent(double aValue, fxpDataTypeProp const& aType)
-{
-    const int exponent = fxpBestPrecisionExponent(aValue, &aType);
-    return exponent < -2147483646 ? 0 : exponent;
-}
-
 bool DataTypeRule::fullFxpPrecision(double const* aValues, unsigned long aCount, bool aAllowsLonger, bool aToContainer,
                                     DataType& aType) const
 {
     HWIntegerWordLengths const& model = *hardware().getHWIntegerWordlengths();
-    double const* const end = aValues + aCount;
-    const bool hasNegative = std::any_of(aValues, end, [](double aValue) { return aValue < 0.0; });
-    fxpDataTypeProp type = makeFixedPoint(hasNegative, FXP_MAX_BITS);
-    if (std::all_of(aValues, end, [](double aValue) { return aValue == 0.0; })) {
-        type.wordLength = aToContainer ? int(model.getBitsPerSmallestInteger()) : 1;
-        aType = type;
+    bool hasNegative = false, isExact = true;
+    int top = std::numeric_limits<int>::min(), lowest = std::numeric_limits<int>::max();
+    for (double const* value = aValues; value != aValues + aCount; ++value) {
+        if (*value == 0.0) continue;
+        if (!std::isfinite(*value)) isExact = false;
+        if (*value < 0.0) hasNegative = true;
+        const DataType shortest = DataValue::canonicalFixpt(*value).fixptShrinkWordLength().getDataType();
+        top = std::max(top, shortest.fixedExponent() + shortest.wordLength());
+        lowest = std::min(lowest, shortest.fixedExponent());
+    }
+    if (top < lowest) {
+        aType = DataType::unsignedT(aToContainer ? int(model.getBitsPerSmallestInteger()) : 1);
         return true;
     }
-    int top = std::numeric_limits<int>::min(), lowest = std::numeric_limits<int>::max();
-    for (double const* value = aValues; value != end; ++value) {
-        if (*value == 0.0) continue;
-        type.fixedExponent = bestExponent(*value, type);
-        const DataValue quantized =
-            DataValue::fromDouble(type, *value, MathMode(FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE));
-        const fxpDataTypeProp shrunk = quantized.fixptShrinkWordLength().getDataType().getFxpDataTypeProp();
-        top = std::max(top, shrunk.wordLength - 1 + shrunk.fixedExponent);
-        lowest = std::min(lowest, shrunk.fixedExponent);
-    }
-    type.fixedExponent = lowest;
-    type.wordLength = top - lowest + 1;
-    const auto cutTo = [&](int aLongest) {
-        const int excess = std::max(type.wordLength - aLongest, 0);
-        type.wordLength -= excess;
-        type.fixedExponent += excess;
-        return excess != 0;
-    };
-    bool isExact = !cutTo(FXP_MAX_BITS);
-    if (!hardware().isHWDeviceTypeASIC()) {
-        if (!aAllowsLonger && cutTo(int(model.getBitsPerLargestInteger())))
-            isExact = false;
-        else if (aToContainer)
-            type = promoteToContainer(type, true).getFxpDataTypeProp();
-    }
-    aType = type;
-    return isExact;
+    // The shortest types have a sign bit.
+    const int length = top - lowest - !hasNegative;
+    const int longest =
+        aAllowsLonger || hardware().isHWDeviceTypeASIC() ? FXP_MAX_BITS : int(model.getBitsPerLargestInteger());
+    const int excess = std::max(length - longest, 0);
+    aType = makeFixedPoint(hasNegative, length - excess, lowest + excess);
+    if (aToContainer) aType = promoteToContainer(aType, true);
+    return isExact && excess == 0;
 }
 
 void DataTypeRule::bestPrecision(double const* aValues, unsigned long aCount, DataType& aType)
@@ -132,38 +108,50 @@ void DataTypeRule::bestPrecision(double const* aValues, unsigned long aCount, Da
     if (!isBinaryPoint(type)) raise<InvalidTypeforBestPrecision>();
     if (aCount == 0) raise<InvalidNumber>();
 
-    int exponent = std::numeric_limits<int>::min();
-    for (unsigned long index = 0; index < aCount; ++index)
-        exponent = std::max(exponent, bestExponent(aValues[index], type));
-    type.fixedExponent = exponent;
-    aType = type;
-    if (!aType.isTrueFixpt()) return;
-
-    constexpr fxpOperationChoices kChoices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
-    std::vector<double> quantized(aValues, aValues + aCount);
-    for (double& value : quantized) value = fxpScQuantize(nullptr, value, &type, &kChoices);
-    if (std::all_of(quantized.begin(), quantized.end(), [](double aValue) { return aValue == 0.0; })) return;
-    for (; type.fixedExponent < 0; aType = type) {
-        ++type.fixedExponent;
-        for (const double value : quantized)
-            if (fxpScQuantize(nullptr, value, &type, &kChoices) != value) return;
+    double const* const end = aValues + aCount;
+    type.fixedExponent = std::numeric_limits<int>::min();
+    for (double const* value = aValues; value != end; ++value)
+        type.fixedExponent = std::max(type.fixedExponent, fxpBestPrecisionExponent(*value, &type));
+    if (isFixedPoint(type)) {
+        // Zeros that all values end with aren't needed.
+        constexpr fxpOperationChoices kChoices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
+        constexpr int kNone = std::numeric_limits<int>::max();
+        int lowest = kNone;
+        for (double const* value = aValues; value != end; ++value) {
+            const double quantized = fxpScQuantize(nullptr, *value, &type, &kChoices);
+            if (quantized == 0.0) continue;
+            const DataValue stored = DataValue::canonicalFixpt(quantized).removeTrailingZeros();
+            lowest = std::min(lowest, stored.getDataType().fixedExponent());
+        }
+        if (lowest != kNone) type.fixedExponent = std::max(type.fixedExponent, std::min(lowest, 0));
     }
+    aType = type;
 }
 
 /// Whether there is nothing to correct.
-static bool isUncorrected(bool aSkips, fxpDataTypeProp const& aOutType,
-                          std::initializer_list<fxpDataTypeProp const*> aTypes)
+static bool isUncorrected(bool aSkips, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aFirst,
+                          fxpDataTypeProp const& aSecond)
 {
-    return aSkips || isDoubleMode(aOutType) || isSingleMode(aOutType) || aOutType.bias != 0.0 ||
-           std::any_of(aTypes.begin(), aTypes.end(), [](auto* aType) { return aType->bias != 0.0; });
+    return aSkips || isDoubleMode(aOutType) || isSingleMode(aOutType) || aOutType.bias != 0.0 || aFirst.bias != 0.0 ||
+           aSecond.bias != 0.0;
+}
+static bool isUncorrected(bool aSkips, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType)
+{
+    return isUncorrected(aSkips, aOutType, aInType, aInType) ||
+           (aInType.slopeAdjustmentFactor == 1.0 && aOutType.slopeAdjustmentFactor == 1.0);
 }
 
-/// Tells a power of two; 0 is 2^0.
-static bool isPowerOfTwo(double aValue, int& aExponent)
+/// Says what the factor is; the correction holds it in `aType`.
+static void classify(double aFactor, fxpDataTypeProp& aType, FractionCorrection& aCorrection)
 {
-    const bool isPower = fxpFrexp(aValue, &aExponent) == 0.5;
-    --aExponent;
-    return isPower;
+    int exponent;
+    if (fxpFrexp(aFactor, &exponent) != 0.5) {
+        aCorrection.kind = FractionCorrection::Multiplier;
+        fxpRemoveTrailingZeros(aCorrection.value, &aType);
+        return;
+    }
+    aCorrection.shift = exponent - 1;
+    aCorrection.kind = aCorrection.shift == 0 ? FractionCorrection::One : FractionCorrection::PowerOfTwo;
 }
 
 tssvDiagnosticImpl* DataTypeRule::dotProductFractionCorrection(bool aSkips, fxpDataTypeProp const* aOutType,
@@ -173,52 +161,33 @@ tssvDiagnosticImpl* DataTypeRule::dotProductFractionCorrection(bool aSkips, fxpD
                                                                fxpDataTypeProp* aCorrectionType)
 {
     *aCorrection = {};
-    if (isUncorrected(aSkips, *aOutType, {aFirstType, aSecondType})) return nullptr;
+    if (isUncorrected(aSkips, *aOutType, *aFirstType, *aSecondType)) return nullptr;
     const double factor =
         aFirstType->slopeAdjustmentFactor * aSecondType->slopeAdjustmentFactor / aOutType->slopeAdjustmentFactor;
-    if (factor == 1.0) {
-        aCorrection->kind = FractionCorrection::One;
-        return nullptr;
+    if (factor != 1.0) {
+        fxpDataTypeProp& type = *aCorrectionType = *aOutType;
+        type.slopeAdjustmentFactor = 1.0;
+        type.fixedExponent = fxpBestPrecisionExponent(factor, &type);
+        fxpScalarOversized value;
+        tssvDiagnosticImpl* const diagnostic =
+            fhpConvertRwvDbl2Fat(fBlock.get(), &value, &type, factor, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+        if (diagnostic != nullptr) return diagnostic;
+        fhpReformatFat2Thin(aCorrection->value, &value, &type);
     }
-    fxpDataTypeProp type = *aOutType;
-    type.slopeAdjustmentFactor = 1.0;
-    type.bias = 0.0;
-    type.fixedExponent = fxpBestPrecisionExponent(factor, &type);
-    *aCorrectionType = type;
-    fxpScalarOversized value;
-    tssvDiagnosticImpl* const diagnostic =
-        fhpConvertRwvDbl2Fat(fBlock.get(), &value, &type, factor, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
-    if (diagnostic != nullptr) return diagnostic;
-    fhpReformatFat2Thin(aCorrection->value, &value, &type);
-    int shift;
-    if (isPowerOfTwo(factor, shift)) {
-        aCorrection->kind = FractionCorrection::PowerOfTwo;
-        aCorrection->shift = shift;
-    } else {
-        aCorrection->kind = FractionCorrection::Multiplier;
-        fxpRemoveTrailingZeros(aCorrection->value, aCorrectionType);
-    }
+    classify(factor, *aCorrectionType, *aCorrection);
     return nullptr;
 }
 
 /// Stores a factor in the correction's type; what that makes of it decides.
-tssvDiagnosticImpl* DataTypeRule::quantize(double aValue, FractionCorrection& aCorrection) const
+static tssvDiagnosticImpl* quantize(fxpBlockProperties* aBlock, double aFactor, FractionCorrection& aCorrection)
 {
-    aCorrection.type.fixedExponent = fxpBestPrecisionExponent(aValue, &aCorrection.type);
+    fxpDataTypeProp& type = aCorrection.type;
+    type.fixedExponent = fxpBestPrecisionExponent(aFactor, &type);
     tssvDiagnosticImpl* const diagnostic =
-        fxpScNetScalingCastAndDiagnostic(fBlock.get(), aCorrection.value, &aCorrection.type, aValue, true);
+        fxpScNetScalingCastAndDiagnostic(aBlock, aCorrection.value, &type, aFactor, true);
     if (diagnostic != nullptr) return diagnostic;
-    const double factor = fxpScGetRealWorldValue(nullptr, aCorrection.value, &aCorrection.type);
-    int shift;
-    if (factor == 1.0) {
-        aCorrection.kind = FractionCorrection::One;
-    } else if (isPowerOfTwo(factor, shift)) {
-        aCorrection.kind = FractionCorrection::PowerOfTwo;
-        aCorrection.shift = -shift;
-    } else {
-        aCorrection.kind = FractionCorrection::Multiplier;
-        fxpRemoveTrailingZeros(aCorrection.value, &aCorrection.type);
-    }
+    classify(fxpScGetRealWorldValue(nullptr, aCorrection.value, &type), type, aCorrection);
+    aCorrection.shift = -aCorrection.shift;
     return nullptr;
 }
 
@@ -227,16 +196,9 @@ tssvDiagnosticImpl* DataTypeRule::getFractionCorrectionForReciprocal(bool aSkips
                                                                      FractionCorrection& aCorrection)
 {
     aCorrection = {};
-    if (isUncorrected(aSkips, aOutType, {&aInType}) ||
-        (aInType.slopeAdjustmentFactor == 1.0 && aOutType.slopeAdjustmentFactor == 1.0))
-        return nullptr;
-    const double factor = 1.0 / aInType.slopeAdjustmentFactor / aOutType.slopeAdjustmentFactor;
-    if (factor == 1.0) {
-        aCorrection.kind = FractionCorrection::One;
-        return nullptr;
-    }
+    if (isUncorrected(aSkips, aOutType, aInType)) return nullptr;
     aCorrection.type = makeFixedPoint(false, aOutType.wordLength);
-    return quantize(factor, aCorrection);
+    return quantize(fBlock.get(), 1.0 / aInType.slopeAdjustmentFactor / aOutType.slopeAdjustmentFactor, aCorrection);
 }
 
 tssvDiagnosticImpl* DataTypeRule::getFractionCorrectionForSquare(bool aSkips, fxpDataTypeProp const& aInType,
@@ -244,26 +206,23 @@ tssvDiagnosticImpl* DataTypeRule::getFractionCorrectionForSquare(bool aSkips, fx
                                                                  FractionCorrection& aCorrection)
 {
     aCorrection = {};
-    if (isUncorrected(aSkips, aOutType, {&aInType}) ||
-        (aInType.slopeAdjustmentFactor == 1.0 && aOutType.slopeAdjustmentFactor == 1.0))
-        return nullptr;
+    if (isUncorrected(aSkips, aOutType, aInType)) return nullptr;
     const double factor =
         aInType.slopeAdjustmentFactor * aInType.slopeAdjustmentFactor / aOutType.slopeAdjustmentFactor;
-    if (factor == 1.0) {
-        aCorrection.kind = FractionCorrection::One;
-        return nullptr;
-    }
+
     // The target may rather divide by the net slope.
-    fxpDataTypeProp net = isBoolean(aOutType) ? kUint8Type : aOutType, product = makeFixedPoint(true, 16), in = aInType;
-    net.slopeAdjustmentFactor = 1.0 / factor;
+    fxpDataTypeProp net = aOutType, product, in = aInType;
     in.slopeAdjustmentFactor = 1.0;
-    if (tssvDiagnosticImpl* const diagnostic = fxpSlopeNormalize(fBlock.get(), &net)) return diagnostic;
+    tssvDiagnosticImpl* const diagnostic =
+        fxpDataTypeSetScalingNorm(fBlock.get(), &net, 1.0 / factor, aOutType.fixedExponent, 0.0);
+    if (diagnostic != nullptr) return diagnostic;
     bool divides;
     fxpDataTypePropMulUseIntDivNetSlope(fBlock.get(), &net, &product, &in, &in, &divides, aMode.rounding);
     if (divides) return nullptr;
+
     aCorrection.type = aOutType;
     aCorrection.type.slopeAdjustmentFactor = 1.0;
-    return quantize(factor, aCorrection);
+    return quantize(fBlock.get(), factor, aCorrection);
 }
 
 /// A signed fraction of the input's length with so many integer bits, sign included.

@@ -37,8 +37,8 @@ public:
     void uminus(DataType const& aInType, DataType const& aOutType, DataType& aInput, DataType& aBetween,
                 DataType& aOutput) const;
 
-    /// The shortest fixed-point type that holds all values. False when it had to be cut; beyond the target's largest
-    /// integer only if that isn't allowed.
+    /// The shortest fixed-point type that holds all values. False for a value that isn't finite, and when the type
+    /// had to be cut: to 128 bits or, unless longer ones are allowed, to the target's largest integer.
     bool fullFxpPrecision(double const* aValues, unsigned long aCount, bool aAllowsLonger, bool aToContainer,
                           DataType& aType) const;
     bool fullFxpPrecision(double aValue, bool aAllowsLonger, bool aToContainer, DataType& aType) const
@@ -68,7 +68,6 @@ public:
 
 private:
     fxpProdHardware const& hardware() const;
-    tssvDiagnosticImpl* quantize(double aValue, FractionCorrection& aCorrection) const;
 
     std::shared_ptr<fxpBlockProperties> fBlock;
 };

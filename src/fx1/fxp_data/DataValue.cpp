@@ -1,7 +1,7 @@
 #include "fx1/fxp_data/DataValue.h"
 
 #include "dataTypeUtil/typeOperations.h"
-#include "fx1/fxp_data/raise.h"
+#include "fx1/fxp_data/arithmeticContext.h"
 #include "fx1/fxp_util/CastPlan.h"
 #include "fx1/fxp_util/fixedCast.h"
 #include "fx1/fxp_util/realWorldValues.h"
@@ -54,11 +54,9 @@ fxpBlockProperties* getArithmeticContext()
     return &context;
 }
 
-/// The storage holds no longer integer.
-static fxpDataTypeProp const& storable(DataType const& aType)
+DataValue::DataValue(DataType const& aType, DataStorage const& aStorage) : fType(aType), fStorage(aStorage)
 {
-    if (aType.isTrueFixpt() && aType.wordLength() > FXP_MAX_BITS) raise<UnrecognizedFxpEncoding>();
-    return aType.getFxpDataTypeProp();
+    storable(aType); // or it raises
 }
 
 DataValue DataValue::fromDouble(DataType const& aType, double aValue, MathMode const& aMode)

@@ -30,7 +30,8 @@ class KTVARNEX_API DataValue {
 public:
     /// The double 0.
     DataValue() : fType(DataType::doubleT()) {}
-    DataValue(DataType const& aType, DataStorage const& aStorage) : fType(aType), fStorage(aStorage) {}
+    /// Fixed-point values have at most 128 bits.
+    DataValue(DataType const& aType, DataStorage const& aStorage);
 
     static DataValue fromDouble(DataType const& aType, double aValue, MathMode const& aMode);
     static DataValue fromInt64(long aValue);
@@ -182,9 +183,6 @@ public:
 private:
     fxpDataTypeProp const& record() const { return fType.getFxpDataTypeProp(); }
     bool areNumbers(DataValue const& aOther) const { return !isNaN() && !aOther.isNaN(); }
-    /// Throws unless the value is fixed point.
-    DataValue withBits(Uint128 aBits) const;
-    DataValue combine(DataType const& aType, DataValue const& aOther, MathControl& aControl, bool aIsSubtracted) const;
 
     DataType fType;
     DataStorage fStorage = {};

@@ -3,23 +3,23 @@
 #include "fx1/fxp_data/arithmeticContext.h"
 #include "fx1/fxp_data/raise.h"
 
-#include "client/reporting.h"
 #include "dataTypeUtil/typeOperations.h"
+#include "fx1/fxp_util/CastPlan.h"
 #include "fx1/fxp_util/ProductPlan.h"
 #include "fx1/fxp_util/SumPlan.h"
 #include "fx1/fxp_util/bitwise.h"
 #include "fx1/fxp_util/comparison.h"
 #include "fx1/fxp_util/fxpSumDerivedInfo.h"
 #include "fx1/fxp_util/negation.h"
-#include "mpr/ExactValue.h"
-
-#include <cmath>
 
 namespace FXP {
 
 using namespace TessarilFixedPoint::data;
 
 static const MathMode kNearest(FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+
+using Accumulation = decltype(&fhpFsoAccumPos);
+using Combination = decltype(&fhpFsoMultiply);
 
 /// The longest type with this one's scaling.
 static DataType longest(DataType const& aType)
@@ -29,28 +29,43 @@ static DataType longest(DataType const& aType)
     return record;
 }
 
+/// In the type of the first value.
+static DataValue accumulate(fxpBlockProperties* aBlock, Accumulation aOperation, DataValue const& aFirst,
+                            DataValue const& aSecond, MathMode const& aMode)
+{
+    DataStorage storage = aFirst.getFatVal();
+    raiseIfStopped(aOperation(aBlock, &storage, &aFirst.getDataType().getFxpDataTypeProp(), aSecond.getFatVal(),
+                              &aSecond.getDataType().getFxpDataTypeProp(), aMode.rounding, aMode.overflow));
+    return {aFirst.getDataType(), storage};
+}
+
+/// The same with the longest word.
+static DataValue accumulateLong(Accumulation aOperation, DataValue const& aFirst, DataValue const& aSecond,
+                                MathMode const& aMode)
+{
+    const DataType type = longest(aFirst.getDataType());
+    const DataValue first = aFirst.convert(type, kNearest);
+    if (!type.isTrueFixpt()) return accumulate(getArithmeticContext(), aOperation, first, aSecond, aMode);
+    // What the sum would do as well, only slower.
+    fxpDataTypeProp unbiased = type.getFxpDataTypeProp();
+    unbiased.bias = 0.0;
+    return accumulate(getArithmeticContext(), aOperation, first, aSecond.convert(unbiased, aMode), aMode);
+}
+
 DataValue DataValue::add(DataValue const& aOther, MathMode const& aMode) const
 {
-    DataValue sum = convert(longest(fType), kNearest);
-    raiseIfStopped(fhpFsoAccumPos(getArithmeticContext(), &sum.fStorage, &sum.record(), aOther.fStorage,
-                                  &aOther.record(), aMode.rounding, aMode.overflow));
-    return sum;
+    return accumulateLong(fhpFsoAccumPos, *this, aOther, aMode);
 }
 DataValue DataValue::minus(DataValue const& aOther, MathMode const& aMode) const
 {
-    DataValue difference = convert(longest(fType), kNearest);
-    raiseIfStopped(fhpFsoAccumNeg(getArithmeticContext(), &difference.fStorage, &difference.record(), aOther.fStorage,
-                                  &aOther.record(), aMode.rounding, aMode.overflow));
-    return difference;
+    return accumulateLong(fhpFsoAccumNeg, *this, aOther, aMode);
 }
 
-using FatOperation = decltype(&fhpFsoMultiply);
-
-static DataValue combineIn(fxpBlockProperties* aBlock, FatOperation aOperation, DataType const& aType,
-                           DataValue const& aFirst, DataValue const& aSecond, MathMode const& aMode)
+static DataValue combine(fxpBlockProperties* aBlock, Combination aOperation, DataType const& aType,
+                         DataValue const& aFirst, DataValue const& aSecond, MathMode const& aMode)
 {
     DataStorage storage = {};
-    raiseIfStopped(aOperation(aBlock, &storage, &aType.getFxpDataTypeProp(), aFirst.getFatVal(),
+    raiseIfStopped(aOperation(aBlock, &storage, &storable(aType), aFirst.getFatVal(),
                               &aFirst.getDataType().getFxpDataTypeProp(), aSecond.getFatVal(),
                               &aSecond.getDataType().getFxpDataTypeProp(), aMode.rounding, aMode.overflow));
     return {aType, storage};
@@ -58,106 +73,99 @@ static DataValue combineIn(fxpBlockProperties* aBlock, FatOperation aOperation, 
 
 DataValue DataValue::multiplyBy(DataValue const& aOther, MathMode const& aMode) const
 {
-    return combineIn(getArithmeticContext(), fhpFsoMultiply, longest(fType), *this, aOther, aMode);
+    return combine(getArithmeticContext(), fhpFsoMultiply, longest(fType), *this, aOther, aMode);
 }
 DataValue DataValue::divideBy(DataValue const& aOther, MathMode const& aMode) const
 {
-    return combineIn(getArithmeticContext(), fhpFsoDivide, longest(fType), *this, aOther, aMode);
+    return combine(getArithmeticContext(), fhpFsoDivide, longest(fType), *this, aOther, aMode);
+}
+
+/// What an operation under a control gives, once the logger knows of it.
+template <class Operation> static DataValue reported(MathControl& aControl, Operation const& aOperation)
+{
+    const DataValue result = aOperation(&aControl.getBlockProperties(), aControl.getMathMode());
+    aControl.reportMathEvents();
+    return result;
 }
 
 DataValue DataValue::multiplyBy(DataType const& aType, DataValue const& aOther, MathControl& aControl) const
 {
-    const DataValue product =
-        combineIn(&aControl.getBlockProperties(), fhpFsoMultiply, aType, *this, aOther, aControl.getMathMode());
-    aControl.reportMathEvents();
-    return product;
+    return reported(aControl, [&](fxpBlockProperties* aBlock, MathMode const& aMode) {
+        return combine(aBlock, fhpFsoMultiply, aType, *this, aOther, aMode);
+    });
 }
 DataValue DataValue::divideBy(DataType const& aType, DataValue const& aOther, MathControl& aControl) const
 {
-    const DataValue quotient =
-        combineIn(&aControl.getBlockProperties(), fhpFsoDivide, aType, *this, aOther, aControl.getMathMode());
-    aControl.reportMathEvents();
-    return quotient;
+    return reported(aControl, [&](fxpBlockProperties* aBlock, MathMode const& aMode) {
+        return combine(aBlock, fhpFsoDivide, aType, *this, aOther, aMode);
+    });
+}
+
+static DataValue cast(fxpBlockProperties* aBlock, DataValue const& aValue, DataType const& aType, MathMode const& aMode)
+{
+    DataStorage storage = {};
+    raiseIfStopped(fhpFsoConvertFat2Fat(aBlock, &storage, &storable(aType), aValue.getFatVal(),
+                                        &aValue.getDataType().getFxpDataTypeProp(), aMode.rounding, aMode.overflow));
+    return {aType, storage};
+}
+
+/// A sum or difference as the block's target computes it.
+static DataValue sumOnTarget(fxpBlockProperties* aBlock, bool aIsAdd, DataType const& aType, DataValue const& aFirst,
+                             DataValue const& aSecond, MathMode const& aMode)
+{
+    const Accumulation operation = aIsAdd ? fhpFsoAccumPos : fhpFsoAccumNeg;
+    fxpDataTypeProp const& out = storable(aType);
+    if (aType.isTrueFloat()) {
+        const DataType calc = isHalf(out) && !clientSupportsStrictHalf(clientOf(aBlock)) ? DataType::singleT() : aType;
+        const DataValue first = cast(aBlock, aFirst, calc, aMode), second = cast(aBlock, aSecond, calc, aMode);
+        return cast(aBlock, accumulate(aBlock, operation, first, second, aMode), aType, aMode);
+    }
+
+    const fxpSumDerivedInfo info(aFirst.getDataType().getFxpDataTypeProp(), aSecond.getDataType().getFxpDataTypeProp(),
+                                 out, aBlock, aIsAdd, aMode.overflow == FXP_OVERFLOW_SATURATE,
+                                 fxpModeRounding(aMode.rounding));
+    const fxpDataTypeProp calc = info.fxpDtpForOp();
+    const auto enter = [&](DataValue const& aValue) {
+        fxpDataTypeProp type = aValue.getDataType().getFxpDataTypeProp();
+        type.bias = 0.0;
+        const DataValue unbiased(type, aValue.getFatVal());
+        if (!info.hasSaturate()) return cast(aBlock, unbiased, calc, aMode);
+        fxpDataTypeProp narrow = isBoolean(calc) ? kUint8Type : calc;
+        narrow.wordLength = info.fxpDtpY0().wordLength;
+        return cast(aBlock, cast(aBlock, unbiased, narrow, aMode), calc, aMode);
+    };
+    const DataValue sum = accumulate(aBlock, operation, enter(aFirst), enter(aSecond), aMode);
+    return {aType, cast(aBlock, sum, info.fxpDtpY0NetBias(), aMode).getFatVal()};
 }
 
 DataValue DataValue::add(DataType const& aType, DataValue const& aOther, MathControl& aControl) const
 {
-    return combine(aType, aOther, aControl, false);
+    return reported(aControl, [&](fxpBlockProperties* aBlock, MathMode const& aMode) {
+        return sumOnTarget(aBlock, true, aType, *this, aOther, aMode);
+    });
 }
 DataValue DataValue::minus(DataType const& aType, DataValue const& aOther, MathControl& aControl) const
 {
-    return combine(aType, aOther, aControl, true);
-}
-
-DataValue DataValue::combine(DataType const& aType, DataValue const& aOther, MathControl& aControl,
-                             bool aIsSubtracted) const
-{
-    fxpBlockProperties& block = aControl.getBlockProperties();
-    const int rounding = aControl.getMathMode().rounding, overflow = aControl.getMathMode().overflow;
-    const auto cast = [&](DataStorage const& aValue, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo) {
-        DataStorage result = {};
-        raiseIfStopped(fhpFsoConvertFat2Fat(&block, &result, &aTo, aValue, &aFrom, rounding, overflow));
-        return result;
-    };
-    const auto accumulate = [&](DataStorage aFirst, DataStorage const& aSecond, fxpDataTypeProp const& aIn) {
-        raiseIfStopped((aIsSubtracted ? fhpFsoAccumNeg : fhpFsoAccumPos)(&block, &aFirst, &aIn, aSecond, &aIn, rounding,
-                                                                         overflow));
-        return aFirst;
-    };
-    fxpDataTypeProp const& out = aType.getFxpDataTypeProp();
-    const bool isLooseHalf = isHalf(out) && !clientSupportsStrictHalf(&clientOrNull(&block));
-    DataStorage result;
-    if (isDoubleMode(out) || isSingleMode(out) || isHalf(out)) {
-        fxpDataTypeProp const& calc = isLooseHalf ? kSingleType : out;
-        result = accumulate(cast(fStorage, record(), calc), cast(aOther.fStorage, aOther.record(), calc), calc);
-        if (isLooseHalf) result = cast(result, calc, out);
-    } else {
-        const fxpSumDerivedInfo info(record(), aOther.record(), out, &block, !aIsSubtracted,
-                                     overflow == FXP_OVERFLOW_SATURATE, fxpModeRounding(rounding));
-        const fxpDataTypeProp operation = info.fxpDtpForOp();
-        const auto enter = [&](DataValue const& aValue) {
-            fxpDataTypeProp from = aValue.record();
-            from.bias = 0.0;
-            if (!info.hasSaturate()) return cast(aValue.fStorage, from, operation);
-            fxpDataTypeProp narrow = isBoolean(operation) ? kUint8Type : operation;
-            narrow.wordLength = info.fxpDtpY0().wordLength;
-            return cast(cast(aValue.fStorage, from, narrow), narrow, operation);
-        };
-        const DataStorage sum = accumulate(enter(*this), enter(aOther), operation);
-        result = cast(sum, operation, info.fxpDtpY0NetBias());
-    }
-    aControl.reportMathEvents();
-    return {aType, result};
+    return reported(aControl, [&](fxpBlockProperties* aBlock, MathMode const& aMode) {
+        return sumOnTarget(aBlock, false, aType, *this, aOther, aMode);
+    });
 }
 
 DataValue DataValue::uminus(DataType const& aType, MathControl& aControl) const
 {
-    fxpBlockProperties& block = aControl.getBlockProperties();
     DataType in, between, out;
-    DataTypeRule(block).uminus(fType, aType, in, between, out);
+    DataTypeRule(aControl.getBlockProperties()).uminus(fType, aType, in, between, out);
     for (DataType const* const type : {&in, &between, &out})
         if (type->wordLength() > FXP_MAX_BITS) raise<IntermediateDTExceedLimitation>();
 
-    const bool saturates = between.isTrueFixpt() && aControl.getMathMode().overflow == FXP_OVERFLOW_SATURATE;
-    fxpDataTypeProp const& record = between.getFxpDataTypeProp();
-    DataValue negated;
-    if (saturates && !::isSigned(record)) {
-        negated = fromDouble(between, 0.0, kNearest);
-    } else {
-        negated = DataValue(in, fStorage).convert(between, aControl);
-        const bool canOverflow = saturates && between.wordLength() <= in.wordLength();
-        const DataType container = between.container(&block);
-        if (canOverflow && DataValue(container, negated.fStorage)
-                                   .compare(DataValue(container, finiteMin(between).fStorage), aControl) <= 0) {
-            raiseIfStopped(FixPt_ReportSaturation(&block));
-            negated = finiteMax(between);
-        } else {
-            raiseIfStopped(
-                fhpFsoUnaryMinus(&block, &negated.fStorage, &record, aControl.getMathMode().overflow, !canOverflow));
-        }
-    }
-    const DataValue result = negated.convert(out, aControl);
-    return {aType, result.fStorage};
+    return reported(aControl, [&](fxpBlockProperties* aBlock, MathMode const& aMode) {
+        DataValue negated = cast(aBlock, {in, fStorage}, between, aMode);
+        // An unsigned zero is no saturation.
+        if (between.isTrueFixpt() && !negated.isSigned() && aMode.overflow == FXP_OVERFLOW_SATURATE)
+            negated.fStorage = {};
+        raiseIfStopped(fhpFsoUnaryMinus(aBlock, &negated.fStorage, &negated.record(), aMode.overflow, true));
+        return DataValue(aType, cast(aBlock, negated, out, aMode).fStorage);
+    });
 }
 
 DataValue DataValue::abs(MathControl& aControl) const
@@ -165,7 +173,7 @@ DataValue DataValue::abs(MathControl& aControl) const
     if (!isNegative(nullptr)) return *this;
     fxpDataTypeProp type = record();
     type.isSigned = 0;
-    return {type, uminus(type, aControl).fStorage};
+    return uminus(type, aControl);
 }
 
 int DataValue::compare(DataValue const& aOther, fxpBlockProperties* aBlock) const
@@ -187,60 +195,53 @@ int DataValue::compare(DataValue const& aOther, MathControl& aControl) const
     return order;
 }
 
-DataValue DataValue::withBits(Uint128 aBits) const
+/// Only fixed point has bits to work on.
+static DataValue withBits(DataValue aValue, Uint128 aBits)
 {
-    if (!fType.isTrueFixpt()) raise<fxpDefaultMsg>();
-    DataValue value = *this;
-    storeBits(value.fStorage, record(), aBits);
-    return value;
-}
-
-/// Runs a step on a copy of the bits.
-template <class Step> static DataValue changed(DataValue aValue, Step const& aStep)
-{
-    if (!aValue.getDataType().isTrueFixpt()) raise<fxpDefaultMsg>();
-    DataStorage storage = aValue.getFatVal();
-    aStep(&storage, &aValue.getDataType().getFxpDataTypeProp());
+    fxpDataTypeProp const& type = aValue.getDataType().getFxpDataTypeProp();
+    if (!isFixedPoint(type)) raise<fxpDefaultMsg>();
+    DataStorage storage;
+    storeBits(storage, type, aBits);
     aValue.setFatVal(storage);
     return aValue;
 }
 
-DataValue DataValue::fixptShiftLeft(int aCount) const
+static DataValue shifted(DataValue const& aValue, decltype(&chunkShiftLeft) aShift, int aCount)
 {
-    return changed(*this, [&](auto* aBits, auto* aType) { chunkShiftLeft(aBits, aType, aCount); });
+    DataStorage storage = aValue.getFatVal();
+    aShift(&storage, &aValue.getDataType().getFxpDataTypeProp(), aCount);
+    return withBits(aValue, loadBits(storage));
 }
-DataValue DataValue::fixptShiftRightLogical(int aCount) const
-{
-    return changed(*this, [&](auto* aBits, auto* aType) { chunkShiftRight(aBits, aType, aCount); });
-}
+
+DataValue DataValue::fixptShiftLeft(int aCount) const { return shifted(*this, chunkShiftLeft, aCount); }
+DataValue DataValue::fixptShiftRightLogical(int aCount) const { return shifted(*this, chunkShiftRight, aCount); }
 DataValue DataValue::fixptShiftRightArith(int aCount) const { return fixptShiftArith(aCount); }
-DataValue DataValue::fixptShiftArith(int aCount) const
-{
-    return changed(*this, [&](auto* aBits, auto* aType) { chunkShiftRightArith(aBits, aType, aCount); });
-}
+DataValue DataValue::fixptShiftArith(int aCount) const { return shifted(*this, chunkShiftRightArith, aCount); }
 
 DataValue DataValue::fixptBitwiseOr(DataValue const& aOther) const
 {
-    return withBits(loadBits(fStorage) | loadBits(aOther.fStorage));
+    return withBits(*this, loadBits(fStorage) | loadBits(aOther.fStorage));
 }
 DataValue DataValue::fixptBitwiseAnd(DataValue const& aOther) const
 {
-    return withBits(loadBits(fStorage) & loadBits(aOther.fStorage));
+    return withBits(*this, loadBits(fStorage) & loadBits(aOther.fStorage));
 }
 DataValue DataValue::fixptBitwiseXor(DataValue const& aOther) const
 {
-    return withBits(loadBits(fStorage) ^ loadBits(aOther.fStorage));
+    return withBits(*this, loadBits(fStorage) ^ loadBits(aOther.fStorage));
 }
 DataValue DataValue::fixptBitwiseNot(MathControl& aControl) const
 {
-    return isBoolean(record()) ? fixptLogicalNot(aControl) : withBits(~loadBits(fStorage));
+    return isBoolean(record()) ? fixptLogicalNot(aControl) : withBits(*this, ~loadBits(fStorage));
 }
+
+static DataValue fromBool(bool aValue) { return DataValue::fromDouble(DataType::booleanT(), aValue, kNearest); }
 
 DataValue DataValue::fixptLogicalNot(MathControl& aControl) const
 {
     bool isTrue;
     toBool(&isTrue, aControl);
-    return fromDouble(DataType::booleanT(), !isTrue, kNearest);
+    return fromBool(!isTrue);
 }
 
 DataValue DataValue::performLogicalOperator(DataValue const& aOther, MathControl& aControl, LogicalOp aOperator) const
@@ -248,7 +249,7 @@ DataValue DataValue::performLogicalOperator(DataValue const& aOther, MathControl
     bool first, second;
     toBool(&first, aControl);
     aOther.toBool(&second, aControl);
-    return fromDouble(DataType::booleanT(), aOperator == LOGICAL_AND ? first && second : first || second, kNearest);
+    return fromBool(aOperator == LOGICAL_AND ? first && second : first || second);
 }
 DataValue DataValue::fixptLogicalAnd(DataValue const& aOther, MathControl& aControl) const
 {

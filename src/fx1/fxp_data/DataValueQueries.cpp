@@ -2,18 +2,18 @@
 #include "fx1/fxp_data/arithmeticContext.h"
 #include "fx1/fxp_data/raise.h"
 
-#include "client/clients.h"
-#include "dataTypeUtil/castViaNetSlope.h"
 #include "dataTypeUtil/typeOperations.h"
 #include "fx1/fxp_util/CastPlan.h"
+#include "fx1/fxp_util/fatTests.h"
 #include "fx1/fxp_util/fixedCast.h"
 #include "fx1/fxp_util/realWorldValues.h"
 #include "mpr/ExactValue.h"
+#include "mpr/divide.h"
 #include "type_basic/thinValue.h"
 #include "util/exactMath.h"
 
+#include <algorithm>
 #include <cmath>
-#include <optional>
 
 namespace FXP {
 
@@ -29,15 +29,10 @@ mpr::ExactValue exactValue(DataStorage const& aStorage, fxpDataTypeProp const& a
     return mpr::scale(Integer::ofStored(loadStored(aStorage, aType), isSigned(aType)), aType);
 }
 
-/// The exponent of the lowest bit that is set; 0 counts as an integer.
-std::int64_t lowestBit(mpr::ExactValue const& aValue)
+/// A record may hold anything.
+bool hasScaling(fxpDataTypeProp const& aType)
 {
-    return aValue.value.sign() == 0 ? 0 : aValue.type.fixedExponent + aValue.value.trailingZeros();
-}
-
-bool fitsMantissa(mpr::ExactValue const& aValue)
-{
-    return aValue.value.sign() == 0 || aValue.value.length() - aValue.value.trailingZeros() <= kMantissaBits;
+    return std::isfinite(aType.bias) && std::isfinite(aType.slopeAdjustmentFactor) && aType.slopeAdjustmentFactor > 0.0;
 }
 
 /// Whether a double holds a value; one that the slope has rounded counts when it leads back to the same integer.
@@ -48,19 +43,15 @@ bool isExactDouble(DataValue const& aValue)
     const double bias = type.bias;
     type.bias = 0.0;
     const double number = fhpConvertFat2RwvDbl(&aValue.getFatVal(), &type);
-    if (!std::isfinite(number)) return false;
-    if (type.slopeAdjustmentFactor == 1.0) {
-        const mpr::ExactValue exact = exactValue(aValue.getFatVal(), type);
-        constexpr int kLeastExponent = -1074;
-        if (!fitsMantissa(exact) || lowestBit(exact) < kLeastExponent) return false;
-    } else {
-        for (const int rounding : {FXP_ROUND_CEIL, FXP_ROUND_FLOOR}) {
-            DataStorage back;
-            fhpConvertRwvDbl2Fat(nullptr, &back, &type, number, rounding, FXP_OVERFLOW_WRAP);
-            if (loadBits(back) != loadBits(aValue.getFatVal())) return false;
-        }
+    if (!std::isfinite(number + bias)) return false;
+    for (const int rounding : {FXP_ROUND_CEIL, FXP_ROUND_FLOOR}) {
+        DataStorage back;
+        fhpConvertRwvDbl2Fat(nullptr, &back, &type, number, rounding, FXP_OVERFLOW_WRAP);
+        if (loadBits(back) != loadBits(aValue.getFatVal())) return false;
     }
-    return bias == 0.0 || fitsMantissa(add(mpr::exactFloat(number), mpr::exactFloat(bias)));
+    if (bias == 0.0) return true;
+    const Integer sum = add(mpr::exactFloat(number), mpr::exactFloat(bias)).value;
+    return sum.sign() == 0 || sum.length() - sum.trailingZeros() <= kMantissaBits;
 }
 
 bool isExactSingle(DataValue const& aValue)
@@ -80,101 +71,68 @@ bool isExactHalf(DataValue const& aValue)
            (!std::isfinite(number) || convertHalfToDouble(convertDoubleToHalf(number)) == number);
 }
 
-/// Casts that tell whether a value stayed in the range. With a block its client hears of them, and its counts tell.
-class Casts {
-public:
-    explicit Casts(fxpBlockProperties* aBlock) : fBlock(aBlock)
-    {
-        if (fxpLogStruct_tag* const log = counts()) log->overflows = log->saturations = 0;
-    }
-    /// Nothing when the cast failed.
-    std::optional<DataStorage> cast(fxpDataTypeProp const& aOutType, DataStorage const& aValue,
-                                    fxpDataTypeProp const& aInType, fxpModeRounding aRounding)
-    {
-        DataStorage result = {};
-        if (fBlock == nullptr) {
-            const auto [stored, saturates] = castStored(aOutType, aValue, aInType, aRounding);
-            storeBits(result, aOutType, Uint128(stored));
-            fHasLeftRange = fHasLeftRange || saturates;
-            return result;
-        }
-        tssvDiagnosticImpl* diagnostic =
-            fhpFsoConvertFat2Fat(fBlock, &result, &aOutType, aValue, &aInType, aRounding, FXP_OVERFLOW_SATURATE);
-        const bool hasFailed = diagnostic != nullptr;
-        tssvDiscardDiagnostic(diagnostic);
-        return hasFailed ? std::nullopt : std::optional(result);
-    }
-    bool haveLeftRange() const
-    {
-        fxpLogStruct_tag const* const log = counts();
-        return log != nullptr ? log->overflows + log->saturations != 0 : fHasLeftRange;
-    }
-
-private:
-    fxpLogStruct_tag* counts() const
-    {
-        fxpClientProp* const client = clientOf(fBlock);
-        return client != nullptr ? client->getFxpLogs() : nullptr;
-    }
-    static std::pair<Int128, bool> castStored(fxpDataTypeProp const& aOutType, DataStorage const& aValue,
-                                              fxpDataTypeProp const& aInType, fxpModeRounding aRounding)
-    {
-        const Int128 stored = loadStored(aValue, aInType);
-        if (aInType.slopeAdjustmentFactor == aOutType.slopeAdjustmentFactor && aInType.bias == aOutType.bias) {
-            const auto [value, event] = mpr::cast(stored, aInType, aOutType, aRounding, FXP_OVERFLOW_SATURATE);
-            return {value, event != mpr::Event::none};
-        }
-        FxpClientWithReporting client(fxpProdHardware::getASICTypeHardware());
-        Integer value;
-        castStoredToContainer(client, value, aOutType, Integer::ofStored(stored, isSigned(aInType)), aInType, aRounding,
-                              FXP_OVERFLOW_SATURATE);
-        return {value.lowBits128(), client.getOverFlowOccurred()};
-    }
-
-    fxpBlockProperties* const fBlock;
-    bool fHasLeftRange = false;
-};
-
-/// A floating value: at full precision, in the scaling of the type, it must come back from there.
-bool floatFits(DataValue const& aValue, fxpDataTypeProp const& aType, fxpBlockProperties* aBlock)
+/// Whether a stored integer is one of another type that differs in word length and fixed exponent alone.
+bool isStoredIn(DataStorage const& aValue, fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType)
 {
-    fxpDataTypeProp const& type = aValue.getDataType().getFxpDataTypeProp();
-    const double number = aValue.getFatVal().FltPt;
-    if (!std::isfinite(number)) return false;
-    DataStorage exact = {};
-    fxpDataTypeProp exactType;
-    fhpQuantizeRwvDbl2FatBestPrecision(nullptr, &exact, &exactType, type.wordLength - int(type.exponentBits),
-                                       (number - aType.bias) / aType.slopeAdjustmentFactor);
-    exactType.slopeAdjustmentFactor = aType.slopeAdjustmentFactor;
-    exactType.bias = aType.bias;
-    Casts casts(aBlock);
-    const auto there = casts.cast(aType, exact, exactType, FXP_ROUND_CEIL);
-    if (!there || casts.haveLeftRange()) return false;
-    const auto back = casts.cast(exactType, *there, aType, FXP_ROUND_CEIL);
-    return back && !casts.haveLeftRange() && loadBits(*back) == loadBits(exact);
+    DataStorage cast;
+    fhpFsoConvertFat2FatRad(nullptr, &cast, &aOutType, aValue, &aInType, FXP_ROUND_FLOOR, FXP_OVERFLOW_SATURATE);
+    return fxp_FAT_ValueCompareBinPt(&aValue, &aInType, &cast, &aOutType) == 0;
 }
 
-bool fixedFits(DataValue const& aValue, fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType,
-               fxpBlockProperties* aBlock)
+/// At full precision a floating value must be whole units of the type.
+bool floatFits(DataValue const& aValue, fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType)
 {
-    DataStorage const& value = aValue.getFatVal();
-    const bool sharesScale =
-        aInType.slopeAdjustmentFactor == aOutType.slopeAdjustmentFactor && aInType.bias == aOutType.bias;
-    if (fxpDataTypeCoversDataTypeSameSlope(&aOutType, &aInType) == 1) return true;
-    Casts casts(aBlock);
-    const auto above = casts.cast(aOutType, value, aInType, FXP_ROUND_CEIL);
-    const auto below = casts.cast(aOutType, value, aInType, FXP_ROUND_FLOOR);
-    if (!above || !below || casts.haveLeftRange()) return false;
-    if (loadBits(*above) == loadBits(*below)) return true;
-    if (sharesScale) return false;
+    const double units = (aValue.toDouble() - aOutType.bias) / aOutType.slopeAdjustmentFactor;
+    DataStorage stored;
+    fxpDataTypeProp type;
+    fhpQuantizeRwvDbl2FatBestPrecision(nullptr, &stored, &type, aInType.wordLength - int(aInType.exponentBits), units);
+    return std::isfinite(units) && isStoredIn(stored, type, aOutType);
+}
 
-    // Between different slopes an inexact constant may keep them apart.
-    const auto nearest = casts.cast(aOutType, value, aInType, FXP_ROUND_NEAR);
-    for (const fxpModeRounding rounding : {FXP_ROUND_CEIL, FXP_ROUND_FLOOR}) {
-        const auto back = nearest ? casts.cast(aInType, *nearest, aOutType, rounding) : std::nullopt;
-        if (!back || loadBits(*back) != loadBits(value)) return false;
+/// Between different slopes and biases no cast can tell: it rounds its constants, and finds values that aren't there.
+bool fixedFits(DataValue const& aValue, fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType)
+{
+    const double slope = aOutType.slopeAdjustmentFactor, bias = aOutType.bias;
+    if (aInType.slopeAdjustmentFactor == slope && aInType.bias == bias)
+        return isStoredIn(aValue.getFatVal(), aInType, aOutType);
+
+    // Doubles round slopes like 0.1, so that 3 * 0.1 isn't 0.3. That counts as equal while it is far below a unit.
+    const double number = aValue.toDouble();
+    const double noise = (std::abs(number) + std::abs(aInType.bias) + std::abs(bias)) * 0x1p-50;
+    if (noise < std::min(totalSlope(aInType), totalSlope(aOutType)) / 4.0) {
+        DataStorage nearest;
+        fhpConvertRwvDbl2Fat(nullptr, &nearest, &aOutType, number, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+        return std::abs(fhpConvertFat2RwvDbl(&nearest, &aOutType) - number) <= noise;
     }
-    return !casts.haveLeftRange();
+
+    if (!hasScaling(aInType) || !hasScaling(aOutType)) return false;
+    const mpr::ExactValue unbiased = subtract(exactValue(aValue.getFatVal(), aInType), mpr::exactFloat(bias));
+    const auto divide = [&](fxpModeRounding aRounding) {
+        return mpr::divide(unbiased, mpr::exactFloat(slope), aOutType, aRounding, FXP_OVERFLOW_SATURATE, false);
+    };
+    const mpr::Quotient above = divide(FXP_ROUND_CEIL), below = divide(FXP_ROUND_FLOOR);
+    return above.event == mpr::Event::none && below.event == mpr::Event::none && above.value == below.value;
+}
+
+/// Tells a client what happens to a value on its way into a type; its counts tell of nothing else then. False when it
+/// stops that.
+bool tellOfCasts(fxpBlockProperties* aBlock, DataStorage const& aValue, fxpDataTypeProp const& aInType,
+                 fxpDataTypeProp const& aOutType)
+{
+    fxpLogStruct_tag& log = *aBlock->getFxpClientProp()->getFxpLogs();
+    log.overflows = log.saturations = 0;
+    if (fxpDataTypeCoversDataTypeSameSlope(&aOutType, &aInType) == 1) return true;
+    for (const int rounding : {FXP_ROUND_CEIL, FXP_ROUND_FLOOR}) {
+        DataStorage cast;
+        tssvDiagnosticImpl* diagnostic =
+            fhpFsoConvertFat2Fat(aBlock, &cast, &aOutType, aValue, &aInType, rounding, FXP_OVERFLOW_SATURATE);
+        if (diagnostic != nullptr) {
+            tssvDiscardDiagnostic(diagnostic);
+            return false;
+        }
+        if (isFloating(aInType)) break;
+    }
+    return true;
 }
 
 /// What `aAsk` answers for the exact fixed-point form of a scaled double; `aOtherwise` when there is none.
@@ -191,18 +149,16 @@ template <class Answer, class Ask> Answer askFixpt(DataValue const& aValue, Answ
 
 bool DataValue::fitsIn(DataType const& aType, fxpBlockProperties* aBlock) const
 {
-    fxpDataTypeProp in = record(), out = aType.getFxpDataTypeProp();
+    fxpDataTypeProp in = record(), out = storable(aType);
     if (sameType(in, out)) return true;
     if (isScaledDouble(in))
         return askFixpt(*this, false, [&](DataValue const& aFixpt) { return aFixpt.fitsIn(aType, aBlock); });
     if (isScaledDouble(out)) {
         if (in.slopeAdjustmentFactor != out.slopeAdjustmentFactor || in.bias != out.bias) return false;
         return askFixpt(*this, false, [&](DataValue const& aFixpt) {
-            fxpDataTypeProp type = aFixpt.record();
-            if (__builtin_sub_overflow(type.fixedExponent, out.fixedExponent, &type.fixedExponent)) return false;
-            type.slopeAdjustmentFactor = 1.0;
-            type.bias = 0.0;
-            return isExactDouble({type, aFixpt.fStorage});
+            fxpDataTypeProp type = aFixpt.fType.binaryPart().getFxpDataTypeProp();
+            return !__builtin_sub_overflow(type.fixedExponent, out.fixedExponent, &type.fixedExponent) &&
+                   isExactDouble({type, aFixpt.fStorage});
         });
     }
     fxpChangeBooleanToUfix1(&in);
@@ -211,14 +167,17 @@ bool DataValue::fitsIn(DataType const& aType, fxpBlockProperties* aBlock) const
     if (isDoubleMode(out)) return isExactDouble(*this);
     if (isSingleMode(out)) return isExactSingle(*this);
     if (isHalf(out)) return isExactHalf(*this);
-    return isFloating(in) ? floatFits(*this, out, aBlock) : fixedFits(*this, in, out, aBlock);
+    const bool isHeard = clientOf(aBlock) != nullptr && aBlock != getDefaultBlockProperties();
+    if (isHeard && !tellOfCasts(aBlock, fStorage, in, out)) return false;
+    return isFloating(in) ? floatFits(*this, in, out) : fixedFits(*this, in, out);
 }
 
 bool DataValue::fitsIn(DataType const& aType, MathControl&) const { return fitsIn(aType, nullptr); }
 
 int DataValue::compareToZero(fxpBlockProperties*) const
 {
-    if (fType.isTrueFixpt()) return exactValue(fStorage, record()).value.sign();
+    if (fType.isTrueFixpt())
+        return fxp_FAT_IsZero(&fStorage, &record()) ? 0 : exactValue(fStorage, record()).value.sign();
     const double number = toDouble();
     return (number > 0.0) - (number < 0.0);
 }
@@ -235,10 +194,10 @@ bool DataValue::isInteger() const
         return std::isfinite(number) && fxpFloor(number) == number;
     }
     if (!std::isfinite(record().bias)) raise<DTBiasNotZero>();
-    const double slope = record().slopeAdjustmentFactor;
-    if (!std::isfinite(slope) || slope <= 0.0) return false;
+    if (!hasScaling(record())) return false;
+    if (fitsIn(DataType::intT(isSigned(), FXP_MAX_BITS), nullptr)) return true;
     const mpr::ExactValue exact = exactValue(fStorage, record());
-    const bool isWhole = lowestBit(exact) >= 0;
+    const bool isWhole = exact.value.sign() == 0 || exact.type.fixedExponent + exact.value.trailingZeros() >= 0;
     if (!isWhole && fxpFloor(record().bias) != record().bias) raise<DTBiasNotZero>();
     return isWhole;
 }
@@ -270,6 +229,7 @@ bool DataValue::isPower2(fxpBlockProperties* aBlock) const
 int DataValue::log2Value(fxpBlockProperties* aBlock) const
 {
     if (!isPower2(aBlock)) raise<DTNotPower2>();
+    if (isScaledDouble(record())) return toFixpt().log2Value(aBlock);
     if (fType.isTrueFixpt() && isBinaryPoint(record()))
         return chunkLog2IfPowerOfTwo(&fStorage) + record().fixedExponent;
     int exponent;

@@ -1,6 +1,5 @@
 #include "fx1/fxp_data/divisionQueries.h"
 
-#include "dataTypeUtil/castIntermediateType.h"
 #include "dataTypeUtil/rationalNetSlope.h"
 #include "dataTypeUtil/typeOperations.h"
 #include "fx1/fxp_util/CastMixFloatFixptRealization.h"
@@ -17,6 +16,13 @@ static bool roundsUp(fxpModeRounding aRounding)
            aRounding == FXP_ROUND_CONVERGENT;
 }
 
+/// Of the stored quotient's lowest bit, in the output's stored integer.
+static std::int64_t exponentOfQuotient(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aDividendType,
+                                       fxpDataTypeProp const& aDivisorType)
+{
+    return std::int64_t{aDividendType.fixedExponent} - aDivisorType.fixedExponent - aOutType.fixedExponent;
+}
+
 bool isDivOverflowPossible(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aDividendType,
                            fxpDataTypeProp const& aDivisorType, bool& aIsOnlyNegative, fxpModeRounding aRounding)
 {
@@ -26,17 +32,12 @@ bool isDivOverflowPossible(fxpDataTypeProp const& aOutType, fxpDataTypeProp cons
                               "bool isDivOverflowPossible(const fxpDataTypeProp&, const fxpDataTypeProp&, const "
                               "fxpDataTypeProp&, bool&, fxpModeRounding)");
     aIsOnlyNegative = false;
-    const std::int64_t up =
-        std::int64_t{aDividendType.fixedExponent} - aDivisorType.fixedExponent - aOutType.fixedExponent;
+    const std::int64_t up = exponentOfQuotient(aOutType, aDividendType, aDivisorType);
     const std::int64_t room = aOutType.wordLength - isSigned(aOutType);
     const std::int64_t needed = aDividendType.wordLength - isSigned(aDividendType) + up;
-    const bool hasSign = isSigned(aDividendType) || isSigned(aDivisorType);
-    if (needed > room) return true;
-    if (needed == room) {
-        if (isSigned(aDividendType) && isSigned(aDivisorType)) return true;
-        if (up < 0 && roundsUp(aRounding)) return true;
-    }
-    aIsOnlyNegative = hasSign && !isSigned(aOutType);
+    if (needed > room || (needed == room && isSigned(aDividendType) && isSigned(aDivisorType))) return true;
+    if ((needed == room || room == 0) && up < 0 && roundsUp(aRounding)) return true;
+    aIsOnlyNegative = !isSigned(aOutType) && (isSigned(aDividendType) || isSigned(aDivisorType));
     return aIsOnlyNegative;
 }
 
@@ -52,20 +53,18 @@ bool isDivOverflowPossible(fxpBlockProperties const&, fxpDataTypeProp const& aOu
 
     fxpDataTypeProp const& type = aDivisor->getDataType().getFxpDataTypeProp();
     const Int128 stored = loadStored(aDivisor->getFatVal(), type);
-    if (stored == 0 || (stored == -1 && isDividendSigned)) return true;
+    if (stored == 0) return true;
     const bool isNegative = isSigned(type) && stored < 0;
     const Uint128 magnitude = isNegative ? -Uint128(stored) : Uint128(stored);
     const int log2 = topBit(magnitude);
     const bool isNegativePower = isNegative && (magnitude & (magnitude - 1)) == 0;
 
     // The smallest dividend by a negative power of two reaches one bit further than all others.
-    std::int64_t top = std::int64_t{aDividendType.wordLength} - 1 + aDividendType.fixedExponent;
-    if (isDividendSigned && !isNegativePower) --top;
-    std::int64_t low = std::int64_t{aDivisorType.fixedExponent} + log2;
-    const std::int64_t up =
-        std::int64_t{aDividendType.fixedExponent} - aDivisorType.fixedExponent - aOutType.fixedExponent;
-    if ((isPositive || isDividendSigned) && roundsUp(aRounding) && (log2 > 0 || up < 0)) --low;
-    return top - low > std::int64_t{aOutType.wordLength} - 1 + aOutType.fixedExponent - isSigned(aOutType);
+    const std::int64_t up = exponentOfQuotient(aOutType, aDividendType, aDivisorType);
+    const std::int64_t needed = aDividendType.wordLength - (isDividendSigned && !isNegativePower) + up - log2;
+    const std::int64_t room = aOutType.wordLength - isSigned(aOutType);
+    const bool canRoundUp = (isPositive || isDividendSigned) && roundsUp(aRounding) && (log2 > 0 || up < 0);
+    return needed + canRoundUp > room || (canRoundUp && room == 0);
 }
 
 bool fxpCastCanComputNetSlopeViaRationalApproximation(fxpBlockProperties const& aBlock, FXP::DataValue& aNumerator,
@@ -73,21 +72,18 @@ bool fxpCastCanComputNetSlopeViaRationalApproximation(fxpBlockProperties const& 
                                                       fxpDataTypeProp& aInType, fxpOperationChoices& aChoices,
                                                       bool* aCanOverflow)
 {
-    fxpDataTypeProp in = aInType, out = aOutType;
-    if (out.fixedExponent != 0 || !isBinaryPoint(out)) fxpCastGetNetNominalDatatypes(&in, &out, &aOutType, &aInType);
-    const auto slope = findRationalNetSlope(clientOrNull(&aBlock), out, in, aChoices.rounding);
-    if (!slope) return false;
-
-    aChoices.rounding = slope->rounding;
+    fxpDataTypeProp in, out, numeratorType, denominatorType;
+    fxpCastGetNetNominalDatatypes(&in, &out, &aOutType, &aInType);
+    FXP::DataStorage numerator, denominator;
+    int rounding = int(aChoices.rounding);
+    if (!VARNEX::canComputeNetSlopeViaRationalApprox(clientOrNull(&aBlock), out, in, &numeratorType, &numerator,
+                                                     &denominatorType, &denominator, rounding))
+        return false;
+    aChoices.rounding = fxpModeRounding(rounding);
     aInType.fixedExponent = 0;
     aInType.slopeAdjustmentFactor = 1.0;
-    const auto valueOf = [](Uint128 aInteger, fxpDataTypeProp const& aType) {
-        FXP::DataStorage storage;
-        storeBits(storage, aType, aInteger);
-        return FXP::DataValue(aType, storage);
-    };
-    aNumerator = valueOf(slope->numerator, slope->numeratorType);
-    aDenominator = valueOf(slope->denominator, slope->denominatorType);
+    aNumerator = {numeratorType, numerator};
+    aDenominator = {denominatorType, denominator};
     if (aCanOverflow != nullptr)
         *aCanOverflow =
             canPostCastAfterSlopeCorrectViaRationalApproxOverflow(&aInType, &aOutType, aNumerator, aDenominator);

@@ -9,11 +9,12 @@
 
 /// What divisions and net slopes can do to a type, before any value is there.
 
-/// Whether a quotient can leave the output's range. The flag tells that only its sign can.
+/// Whether a quotient can leave the output's range; slope adjustments and biases don't count. The flag tells that only
+/// its sign can.
 KTVARNEX_API bool isDivOverflowPossible(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aDividendType,
                                         fxpDataTypeProp const& aDivisorType, bool& aIsOnlyNegative,
                                         fxpModeRounding aRounding);
-/// The same for one divisor, if there is one.
+/// The same for one fixed-point divisor, if there is one.
 KTVARNEX_API bool isDivOverflowPossible(fxpBlockProperties const& aBlock, fxpDataTypeProp const& aOutType,
                                         fxpDataTypeProp const& aDividendType, fxpDataTypeProp const& aDivisorType,
                                         bool& aIsOnlyNegative, fxpModeRounding aRounding,
@@ -24,6 +25,8 @@ KTVARNEX_API bool isDivOverflowPossible(fxpBlockProperties const& aBlock, fxpDat
 KTVARNEX_API bool fxpCastCanComputNetSlopeViaRationalApproximation(
     fxpBlockProperties const& aBlock, FXP::DataValue& aNumerator, FXP::DataValue& aDenominator,
     fxpDataTypeProp const& aOutType, fxpDataTypeProp& aInType, fxpOperationChoices& aChoices, bool* aCanOverflow);
-bool canPostCastAfterSlopeCorrectViaRationalApproxOverflow(fxpDataTypeProp const* aInType,
-                                                           fxpDataTypeProp const* aOutType, FXP::DataValue aNumerator,
-                                                           FXP::DataValue aDenominator);
+/// That flag alone, for an input type that has lost its slope.
+KTVARNEX_API bool canPostCastAfterSlopeCorrectViaRationalApproxOverflow(fxpDataTypeProp const* aInType,
+                                                                        fxpDataTypeProp const* aOutType,
+                                                                        FXP::DataValue aNumerator,
+                                                                        FXP::DataValue aDenominator);

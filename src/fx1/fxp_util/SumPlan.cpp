@@ -51,11 +51,13 @@ tssvDiagnosticImpl* SumPlan::apply(fxpScalarOversized& aAccumulator, fxpScalarOv
         if (diagnostic == nullptr && !holdsError(fBlock)) storeBits(aAccumulator, fType, aBits);
         return diagnostic;
     };
-    constexpr int kLongestWithSum = 126;
     const fxpModeOverflow overflow = fxpModeOverflow(fOverflow);
     const Int128 first = loadStored(aAccumulator, fType), second = loadStored(cast, fType);
-    if (fType.wordLength <= kLongestWithSum) {
-        const auto [sum, event] = mpr::fit(aIsSubtracted ? first - second : first + second, fType, overflow);
+    Int128 shortSum;
+    const bool isLong = aIsSubtracted ? __builtin_sub_overflow(first, second, &shortSum)
+                                      : __builtin_add_overflow(first, second, &shortSum);
+    if (!isLong && (isSigned(fType) || fType.wordLength < FXP_MAX_BITS)) {
+        const auto [sum, event] = mpr::fit(shortSum, fType, overflow);
         return store(Uint128(sum), event);
     }
     const Integer left = Integer::ofStored(first, isSigned(fType)), right = Integer::ofStored(second, isSigned(fType));

@@ -1,0 +1,276 @@
+#include "fx1/fxp_data/DataValue.h"
+#include "fx1/fxp_data/messages.h"
+#include "fx1/fxp_util/castClient.h"
+#include "fx1/fxp_util/fixedCast.h"
+#include "fx1/fxp_util/plainArithmetic.h"
+#include "platform/exception.h"
+
+#include <array>
+#include <gtest/gtest.h>
+#include <limits>
+#include <string>
+
+using namespace FXP;
+using namespace TessarilFixedPoint::data;
+using foundation::core::except::Exception;
+
+namespace {
+
+const MathMode kFloorWrap(FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP), kFloorSaturate(FXP_ROUND_FLOOR, FXP_OVERFLOW_SATURATE);
+
+DataType s(int aLength, int aFraction = 0) { return DataType::fixptT(true, aLength, aFraction); }
+DataType u(int aLength, int aFraction = 0) { return DataType::fixptT(false, aLength, aFraction); }
+DataType biased(DataType const& aType, double aBias)
+{
+    fxpDataTypeProp record = aType.getFxpDataTypeProp();
+    record.bias = aBias;
+    return record;
+}
+DataValue value(DataType const& aType, Int128 aStored) { return {aType, fat(aType.getFxpDataTypeProp(), aStored)}; }
+DataValue number(DataType const& aType, double aValue) { return DataValue::fromDouble(aType, aValue, kFloorWrap); }
+DataValue number(double aValue) { return number(DataType::doubleT(), aValue); }
+Int128 stored(DataValue const& aValue)
+{
+    return loadStored(aValue.getFatVal(), aValue.getDataType().getFxpDataTypeProp());
+}
+
+/// One letter an event.
+struct Letters final : MathLogger {
+    void logOverflow() override { text += 'o'; }
+    void logSaturation() override { text += 's'; }
+    void logDivideByZero() override { text += 'd'; }
+    std::string text;
+};
+
+using Controlled = DataValue (DataValue::*)(DataType const&, DataValue const&, MathControl&) const;
+constexpr Controlled kAdd = &DataValue::add, kMinus = &DataValue::minus, kMultiply = &DataValue::multiplyBy,
+                     kDivide = &DataValue::divideBy;
+
+} // namespace
+
+TEST(DataValueArithmetic, UnderAModeKeepsTheFirstScaling)
+{
+    const DataType first = s(4, 1), second = s(4, 2);
+    for (int a = -8; a < 8; ++a)
+        for (int b = -8; b < 8; ++b)
+            for (const int rounding : {FXP_ROUND_FLOOR, FXP_ROUND_NEAR, FXP_ROUND_ZERO}) {
+                const MathMode mode(rounding, FXP_OVERFLOW_WRAP);
+                const DataValue x = value(first, a), y = value(second, b);
+                const double halves = rounded(b / 2.0, rounding);
+                EXPECT_EQ(x.add(y, mode).toDouble(), (a + halves) / 2) << a << ' ' << b;
+                EXPECT_EQ(x.minus(y, mode).toDouble(), (a - halves) / 2) << a << ' ' << b;
+                EXPECT_EQ(x.multiplyBy(y, mode).toDouble(), rounded(a * b / 4.0, rounding) / 2) << a << ' ' << b;
+                if (b == 0) continue;
+                EXPECT_EQ(x.divideBy(y, mode).toDouble(), rounded(4.0 * a / b, rounding) / 2) << a << ' ' << b;
+            }
+    EXPECT_TRUE(value(first, 7).add(value(second, 7), kFloorWrap).getDataType().equals(s(128, 1)));
+    EXPECT_EQ(number(0.5).multiplyBy(value(first, 3), kFloorWrap).toDouble(), 0.75);
+
+    const DataValue most = DataValue::finiteMax(s(128));
+    EXPECT_EQ(stored(most.add(value(s(8), 1), kFloorSaturate)), stored(most));
+    EXPECT_EQ(stored(most.add(value(s(8), 1), kFloorWrap)), std::numeric_limits<Int128>::min());
+}
+
+TEST(DataValueArithmetic, UnderAControlTellsEachKindOfEventOnce)
+{
+    struct Case {
+        char const* name;
+        Controlled operation;
+        DataValue first, second;
+        DataType out;
+        int overflow;
+        double expected;
+        char const* heard;
+    };
+    constexpr int wrap = FXP_OVERFLOW_WRAP, saturate = FXP_OVERFLOW_SATURATE;
+    const Case cases[] = {
+        {"a sum saturates", kAdd, value(s(8), 100), value(s(8), 100), s(8), saturate, 127, "s"},
+        {"a sum wraps", kAdd, value(s(8), 100), value(s(8), 100), s(8), wrap, -56, "o"},
+        {"a sum of 128 bits saturates", kAdd, DataValue::finiteMax(u(128)), value(u(128), 1), u(128), saturate, 0x1p128,
+         "s"},
+        {"the output has room", kAdd, value(s(8), 100), value(s(8), 100), s(16), saturate, 200, ""},
+        {"a difference below zero", kMinus, value(u(8), 5), value(u(8), 7), u(8), saturate, 0, "s"},
+        {"a difference of unlike types", kMinus, value(u(8, 4), 40), value(s(8, 1), -3), s(16, 4), saturate, 4, ""},
+        {"biases add up", kAdd, value(biased(u(8), 1), 3), value(biased(u(8), 2), 4), biased(u(8), 5), wrap, 10, ""},
+        {"biases cancel", kMinus, value(biased(s(8), 9), 3), value(biased(s(8), 2), 4), s(8), wrap, 6, ""},
+        {"booleans count", kAdd, number(DataType::booleanT(), 1), number(DataType::booleanT(), 1), u(8), saturate, 2,
+         ""},
+        {"into a double", kAdd, value(s(8, 2), 5), number(0.1), DataType::doubleT(), saturate, 1.25 + 0.1, ""},
+        {"a product saturates", kMultiply, value(s(8), 100), value(s(8), 100), s(8), saturate, 127, "s"},
+        {"a quotient", kDivide, value(s(8), 100), value(s(8, 2), -6), s(16, 1), saturate, -67, ""},
+        {"a division by zero", kDivide, value(s(8), 1), value(s(8), 0), s(8), saturate, 127, "d"},
+    };
+    for (Case const& test : cases) {
+        Letters logger;
+        MathControl control(nullptr, MathMode(FXP_ROUND_FLOOR, test.overflow), &logger);
+        const DataValue result = (test.first.*test.operation)(test.out, test.second, control);
+        EXPECT_EQ(result.toDouble(), test.expected) << test.name;
+        EXPECT_TRUE(result.getDataType().equals(test.out)) << test.name;
+        EXPECT_EQ(logger.text, test.heard) << test.name;
+    }
+}
+
+TEST(DataValueArithmetic, AddsInSingleWhereHalfIsntStrict)
+{
+    struct HalfClient final : TestClient {
+        bool getSupportStrictHalf() const override { return isStrict; }
+        HalfClient* clone() const override { return new HalfClient(*this); }
+        bool isStrict = false;
+    } client;
+    // A half holds 2050, but not 2049.
+    for (const double expected : {2050.0, 2048.0}) {
+        MathControl control(&client, MathMode(FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE), nullptr);
+        EXPECT_EQ(value(s(16), 2049).add(DataType::halfT(), value(s(16), 1), control).toDouble(), expected);
+        client.isStrict = true;
+    }
+}
+
+TEST(DataValueArithmetic, NegatesOnTheTarget)
+{
+    struct Case {
+        char const* name;
+        bool isMicro;
+        DataValue value;
+        DataType out;
+        int overflow;
+        double expected;
+        char const* heard;
+    };
+    constexpr int wrap = FXP_OVERFLOW_WRAP, saturate = FXP_OVERFLOW_SATURATE;
+    const Case cases[] = {
+        {"the smallest value saturates", false, value(s(8), -128), s(8), saturate, 127, "s"},
+        {"the smallest value wraps", false, value(s(8), -128), s(8), wrap, -128, "o"},
+        {"an odd word length", false, value(s(12), 5), s(12), saturate, -5, ""},
+        {"int has room for it", true, value(s(8), -128), u(8), saturate, 128, ""},
+        {"int has room, the output hasn't", true, value(s(8), -128), s(8), saturate, 127, "s"},
+        {"an unsigned value in int", true, value(u(8), 5), s(16), saturate, -5, ""},
+        {"an unsigned value without int", false, value(u(8), 5), u(8), saturate, 0, ""},
+        {"an unsigned value wraps", false, value(u(8), 5), u(8), wrap, 251, "o"},
+        {"a bias changes its sign, too", false, value(biased(s(8), 3), 4), biased(s(8), -3), saturate, -7, ""},
+        {"a double", false, number(2.5), DataType::doubleT(), saturate, -2.5, ""},
+    };
+    CastClient micro;
+    micro.setProductionHardware({HW_MICROPROCESSOR, 8, 16, 32, 64, HW_ROUND_ZERO});
+    for (Case const& test : cases) {
+        Letters logger;
+        MathControl control(test.isMicro ? &micro : nullptr, MathMode(FXP_ROUND_FLOOR, test.overflow), &logger);
+        EXPECT_EQ(test.value.uminus(test.out, control).toDouble(), test.expected) << test.name;
+        EXPECT_EQ(logger.text, test.heard) << test.name;
+    }
+}
+
+TEST(DataValueArithmetic, MakesAMagnitudeUnsigned)
+{
+    Letters logger;
+    MathControl wrapping(nullptr, kFloorWrap, nullptr), saturating(nullptr, kFloorSaturate, &logger);
+    EXPECT_EQ(value(s(8), -128).abs(wrapping).toDouble(), 128);
+    EXPECT_TRUE(value(s(8), -128).abs(wrapping).getDataType().equals(u(8)));
+    EXPECT_EQ(value(s(8), -128).abs(saturating).toDouble(), 127);
+    EXPECT_EQ(logger.text, "s");
+    EXPECT_TRUE(value(s(8), 5).abs(wrapping).getDataType().equals(s(8)));
+    EXPECT_EQ(number(-2.5).abs(wrapping).toDouble(), 2.5);
+}
+
+TEST(DataValueArithmetic, RefusesWhatHasNoRoom)
+{
+    MathControl control;
+    const DataValue one = value(s(8), 1);
+    const DataType tooLong = s(200);
+    for (const Controlled operation : {kAdd, kMinus, kMultiply, kDivide})
+        EXPECT_THROW((one.*operation)(tooLong, one, control), Exception<UnrecognizedFxpEncoding>);
+    EXPECT_THROW(one.uminus(tooLong, control), Exception<IntermediateDTExceedLimitation>);
+}
+
+TEST(DataValueComparison, KnowsUnlikeTypesAndNaNs)
+{
+    const DataValue nan = number(std::numeric_limits<double>::quiet_NaN());
+    struct Case {
+        DataValue first, second;
+        int order;
+    };
+    const Case cases[] = {
+        {value(s(8, 1), 3), number(1.5), 0},
+        {value(u(8), 200), value(s(8), -1), 1},
+        {DataValue::finiteMax(u(128)), DataValue::finiteMin(s(128)), 1},
+        {value(biased(u(8), -4), 3), value(s(8), 0), -1},
+        {nan, nan, 2},
+        {number(1.0), nan, 2},
+    };
+    MathControl control;
+    for (auto const& [first, second, order] : cases) {
+        EXPECT_EQ(first.compare(second, nullptr), order) << first.toDouble();
+        EXPECT_EQ(first.compare(second, control), order) << first.toDouble();
+        const bool isNumber = order != 2;
+        EXPECT_EQ(first.isEqual(second, nullptr), order == 0);
+        EXPECT_EQ(first.isLessThan(second, control), order < 0);
+        EXPECT_EQ(first.isLessThanOrEqual(second, nullptr), order <= 0);
+        EXPECT_EQ(first.isGreaterThan(second, control), isNumber && order > 0);
+        EXPECT_EQ(first.isGreaterThanOrEqual(second, nullptr), isNumber && order >= 0);
+    }
+    EXPECT_TRUE(DataValueComparator::equal(number(2.5), value(s(8, 1), 5)));
+}
+
+TEST(DataValueComparison, ThatTheClientStopsSaysLess)
+{
+    CastBlock block;
+    block.client->setHoldErrorFlag();
+    EXPECT_TRUE(number(5.0).isLessThan(value(s(8), 1), static_cast<fxpBlockProperties*>(&block)));
+}
+
+TEST(DataValueBits, StayInTheWordOfTheFirstValue)
+{
+    MathControl control;
+    const struct {
+        char const* name;
+        DataValue result;
+        int expected;
+    } cases[] = {
+        {"left, over the top", value(s(8), 0x61).fixptShiftLeft(1), -62},
+        {"right with the sign", value(s(8), -3).fixptShiftRightArith(1), -2},
+        {"right with zeros", value(s(8), -3).fixptShiftRightLogical(1), 126},
+        {"right by nothing less than all", value(s(8), -3).fixptShiftRightLogical(200), 0},
+        {"right by a negative count", value(s(8), -3).fixptShiftArith(-2), -12},
+        {"or with a longer value", value(s(8), 1).fixptBitwiseOr(value(u(16), 0x1F0)), -15},
+        {"and with a longer value", value(s(8), -1).fixptBitwiseAnd(value(u(16), 0x1F0)), -16},
+        {"xor with a longer value", value(s(8), 1).fixptBitwiseXor(value(u(16), 0x100)), 1},
+        {"not, unsigned", value(u(8), 0x0F).fixptBitwiseNot(control), 0xF0},
+        {"not, signed", value(s(8), 0).fixptBitwiseNot(control), -1},
+        {"not of a boolean", number(DataType::booleanT(), 1).fixptBitwiseNot(control), 0},
+        {"a region", value(u(16), 0xABC).getBitRegion(4, 8), 0xAB},
+        {"a region over the top", value(u(16), 0xABC).getBitRegion(8, 16), 0xA},
+        {"no sign goes on above the word", value(s(16), -1).getBitRegion(8, 24), 0xFFFF},
+        {"a region across words", value(u(80), Int128{0xABCDEF} << 56).getBitRegion(60, 12), 0xCDE},
+    };
+    for (auto const& [name, result, expected] : cases) EXPECT_EQ(int(stored(result)), expected) << name;
+    EXPECT_TRUE(value(s(16), -1).getBitRegion(8, 24).getDataType().equals(u(24)));
+    EXPECT_THROW(number(1.0).fixptShiftLeft(1), Exception<fxpDefaultMsg>);
+    EXPECT_THROW(number(1.0).fixptBitwiseAnd(value(s(8), 1)), Exception<fxpDefaultMsg>);
+}
+
+TEST(DataValueBits, AreReadAndWrittenInWords)
+{
+    DataValue changed = value(s(40), -1);
+    EXPECT_EQ(changed.getU32BitRegion(3), ~0U);
+    changed.setU32BitRegion(0x17F, 1);
+    EXPECT_EQ(Uint128(stored(changed)), Uint128{0x7FFFFFFFFF});
+
+    // There are four words and no more.
+    std::array<DataValue, 2> neighbours = {number(DataType::booleanT(), 1), number(2.5)};
+    neighbours[0].setU32BitRegion(1, 4);
+    EXPECT_EQ(neighbours[0].toDouble(), 1.0);
+    EXPECT_EQ(neighbours[1].toDouble(), 2.5);
+}
+
+TEST(DataValueLogic, AsksBothSides)
+{
+    Letters logger;
+    MathControl control(nullptr, kFloorSaturate, &logger);
+    for (const double first : {0.0, 0.5})
+        for (const double second : {0.0, -3.0}) {
+            const bool a = first != 0.0, b = second != 0.0;
+            EXPECT_EQ(number(first).fixptLogicalAnd(value(s(8), int(second)), control).toDouble(), a && b);
+            EXPECT_EQ(number(first).fixptLogicalOr(value(s(8), int(second)), control).toDouble(), a || b);
+            EXPECT_EQ(number(first).fixptLogicalNot(control).toDouble(), !a);
+        }
+    EXPECT_EQ(number(1.0).performLogicalOperator(number(0.0), control, LogicalOp(7)).toDouble(), 1.0);
+}

@@ -1,0 +1,282 @@
+#include "fx1/fxp_data/DataValue.h"
+#include "fx1/fxp_data/messages.h"
+#include "fx1/fxp_util/castClient.h"
+#include "fx1/fxp_util/plainArithmetic.h"
+#include "platform/exception.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+#include <limits>
+#include <thread>
+#include <vector>
+
+using namespace FXP;
+using namespace TessarilFixedPoint::data;
+using foundation::core::except::Exception;
+
+namespace {
+
+DataType s(int aLength, int aExponent = 0, double aSlope = 1.0, double aBias = 0.0)
+{
+    return makeFixedPoint(true, aLength, aExponent, aSlope, aBias);
+}
+DataType u(int aLength, int aExponent = 0, double aSlope = 1.0, double aBias = 0.0)
+{
+    return makeFixedPoint(false, aLength, aExponent, aSlope, aBias);
+}
+DataValue value(DataType const& aType, Int128 aStored) { return {aType, fat(aType.getFxpDataTypeProp(), aStored)}; }
+DataValue number(DataType const& aType, double aValue)
+{
+    return DataValue::fromDouble(aType, aValue, MathMode(FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE));
+}
+DataValue number(double aValue) { return number(DataType::doubleT(), aValue); }
+DataValue scaledDouble(double aStored, int aExponent)
+{
+    return {DataType::scaledDoubleT(true, 16, aExponent, 1.0, 0.0), fatDouble(aStored)};
+}
+
+/// All values of a short type.
+std::vector<DataValue> valuesOf(DataType const& aType)
+{
+    std::vector<DataValue> values;
+    const Range range(aType.getFxpDataTypeProp());
+    for (int stored = range.min; stored <= range.max; ++stored) values.push_back(value(aType, stored));
+    return values;
+}
+
+bool holds(DataType const& aType, double aNumber)
+{
+    for (DataValue const& value : valuesOf(aType))
+        if (value.toDouble() == aNumber) return true;
+    return false;
+}
+
+std::vector<DataType> shortTypes()
+{
+    std::vector<DataType> types;
+    for (const bool isSigned : {false, true})
+        for (const int length : {1, 3, 4})
+            for (const int exponent : {-2, 0, 1})
+                for (const double slope : {1.0, 1.5})
+                    for (const double bias : {0.0, 0.5})
+                        types.push_back(makeFixedPoint(isSigned, length, exponent, slope, bias));
+    return types;
+}
+
+} // namespace
+
+TEST(DataValueFits, InShortTypesThatListIt)
+{
+    CastBlock block;
+    MathControl control;
+    for (DataType const& to : shortTypes()) {
+        char text[200];
+        to.toString(text, sizeof text);
+        for (DataType const& from : shortTypes())
+            for (DataValue const& value : valuesOf(from)) {
+                const bool expected = holds(to, value.toDouble());
+                EXPECT_EQ(value.fitsIn(to, nullptr), expected) << value.toDouble() << " in " << text;
+                EXPECT_EQ(value.fitsIn(to, &block), expected) << value.toDouble() << " in " << text;
+                EXPECT_EQ(value.fitsIn(to, control), expected) << value.toDouble() << " in " << text;
+            }
+        for (int eighths = -100; eighths <= 100; ++eighths)
+            for (DataType const& from : {DataType::doubleT(), DataType::singleT(), DataType::halfT()})
+                EXPECT_EQ(number(from, eighths / 8.0).fitsIn(to, nullptr), holds(to, eighths / 8.0))
+                    << eighths << "/8 in " << text;
+    }
+}
+
+TEST(DataValueFits, WithoutLosingABit)
+{
+    const DataType full = DataType::doubleT(), single = DataType::singleT(), half = DataType::halfT();
+    const double infinity = std::numeric_limits<double>::infinity();
+    const struct {
+        char const* name;
+        DataValue value;
+        DataType type;
+        bool expected;
+    } cases[] = {
+        {"54 bits in a double", value(s(64), (Int128{1} << 53) + 1), full, false},
+        {"an even one in a double", value(s(64), (Int128{1} << 53) + 2), full, true},
+        {"a bias far above in a double", value(u(8, 0, 1.0, 0x1p60), 1), full, false},
+        {"a bias near by in a double", value(u(8, 0, 1.0, 0x1p50), 1), full, true},
+        {"beyond all doubles", value(u(8, 1020), 16), full, false},
+        {"beyond all doubles with the bias", value(u(8, 1020, 1.0, 0x1p1023), 8), full, false},
+        {"below all doubles", value(u(8, -1075), 1), full, false},
+        {"the smallest double", value(u(8, -1075), 2), full, true},
+        {"a slope that only rounds", value(u(8, -4, 1.6), 7), full, true},
+        {"25 bits in a single", value(s(32), (1 << 24) + 1), single, false},
+        {"beyond all singles", number(1e300), single, false},
+        {"an infinity in a half", number(infinity), half, true},
+        {"12 bits in a half", value(s(16), 2049), half, false},
+        {"the largest half", value(u(16), 65504), half, true},
+        {"beyond all halves", value(u(17), 65536), half, false},
+        {"an infinity in an integer", number(infinity), s(8), false},
+        {"53 bits behind the point", number(1.0 + 0x1p-52), s(64, -51), false},
+        {"53 bits with their place", number(1.0 + 0x1p-52), s(64, -52), true},
+        {"all bits of 128", DataValue::finiteMin(s(128)), s(128, 1), true},
+        {"one of 128 too many", DataValue::finiteMax(s(128)), s(128, 1), false},
+        {"true in one bit", number(DataType::booleanT(), 1), u(1), true},
+        {"true in a sign", number(DataType::booleanT(), 1), s(1), false},
+        {"two in a boolean", value(u(8), 2), DataType::booleanT(), false},
+        {"a scaled double", scaledDouble(3.0, -1), s(8), false},
+        {"a scaled double at its point", scaledDouble(3.0, -1), s(8, -1), true},
+        {"a scaled double that is no number", scaledDouble(infinity, 0), s(8), false},
+        {"in a scaled double", value(s(8), 3), scaledDouble(0, -1).getDataType(), true},
+        {"in a scaled double of another slope", value(s(8, 0, 1.5), 3), scaledDouble(0, -1).getDataType(), false},
+    };
+    for (auto const& [name, value, type, expected] : cases) EXPECT_EQ(value.fitsIn(type, nullptr), expected) << name;
+    EXPECT_TRUE(bool(number(0.5).fitsInHalf()));
+    EXPECT_TRUE(bool(!number(0.1).fitsInSingle()));
+    EXPECT_FALSE(value(u(32), 1U << 31).fitsInHostInt(nullptr));
+    EXPECT_THROW(number(1.0).fitsIn(s(200), nullptr), Exception<UnrecognizedFxpEncoding>);
+}
+
+// No double is 0.1 or 0.3, and multiples of both are rounded once more.
+TEST(DataValueFits, BetweenDecimalSlopes)
+{
+    const DataType tenths = u(8, -4, 1.6), threeTenths = u(12, -2, 1.2);
+    for (int stored = 0; stored < 256; ++stored) {
+        EXPECT_EQ(value(tenths, stored).fitsIn(threeTenths, nullptr), stored % 3 == 0) << stored;
+        EXPECT_EQ(value(threeTenths, stored).fitsIn(tenths, nullptr), stored * 3 < 256) << stored;
+    }
+    // Beyond the precision of a double only what is exact counts.
+    const Int128 large = Int128{1} << 100;
+    EXPECT_TRUE(value(s(128), large + 1).fitsIn(s(128, 0, 1.0, 3.0), nullptr));
+    EXPECT_FALSE(value(s(128, -1), large + 1).fitsIn(s(128, 0, 1.0, 3.0), nullptr));
+    EXPECT_TRUE(value(s(128), 3 * large + 3).fitsIn(s(128, 0, 1.5), nullptr));
+    EXPECT_FALSE(value(s(128), 3 * large + 1).fitsIn(s(128, 0, 1.5), nullptr));
+    EXPECT_FALSE(value(s(128), 3 * large + 3).fitsIn(s(100, 0, 1.5), nullptr));
+    EXPECT_FALSE(value(s(64, -50), 3 * (Int128{1} << 50) + 1).fitsIn(s(8, 0, 1.0, 1.0), nullptr));
+}
+
+TEST(DataValueFits, TellsTheClientOfABlockOnly)
+{
+    const DataValue tooLarge = value(s(64), 300);
+    CastBlock block;
+    fxpLogStruct_tag& log = *block.client->getFxpLogs();
+    log.overflows = log.divisionsByZero = 7;
+    EXPECT_FALSE(tooLarge.fitsIn(s(8), &block));
+    EXPECT_EQ(log.overflows, 0U);
+    EXPECT_EQ(log.saturations, 2U); // rounded up and down
+    EXPECT_EQ(log.divisionsByZero, 7U);
+
+    MathControl control(block.client, MathMode(FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP), nullptr);
+    EXPECT_FALSE(tooLarge.fitsIn(s(8), control));
+    EXPECT_EQ(control.getCurrentOverflowLogs().saturations, 2U);
+
+    // The answer is the same when the client counts nothing.
+    block.client->setWrapSaturationDisableStatus(true);
+    EXPECT_FALSE(tooLarge.fitsIn(s(8), &block));
+    EXPECT_FALSE(tooLarge.fitsIn(s(8), DataValue::getDefaultBlockProperties()));
+}
+
+TEST(DataValueFits, AnswersTwoThreadsAsOne)
+{
+    const auto countWrong = [](int& aWrong) {
+        const DataValue tooLarge = value(s(64), 300), small = value(s(64), 100);
+        for (int round = 0; round < 20000; ++round)
+            aWrong += tooLarge.fitsIn(s(8), nullptr) + !small.fitsIn(s(8), nullptr) +
+                      tooLarge.fitsIn(s(8, 0, 1.5), DataValue::getDefaultBlockProperties());
+    };
+    int first = 0, second = 0;
+    std::thread other(countWrong, std::ref(first));
+    countWrong(second);
+    other.join();
+    EXPECT_EQ(first + second, 0);
+}
+
+TEST(DataValueQueries, FindTheSign)
+{
+    for (DataType const& type : shortTypes())
+        for (DataValue const& value : valuesOf(type)) {
+            const double number = value.toDouble();
+            EXPECT_EQ(value.compareToZero(nullptr), (number > 0.0) - (number < 0.0)) << number;
+            EXPECT_EQ(value.isZero(nullptr), number == 0.0) << number;
+        }
+    // As a double the value is 0.
+    EXPECT_TRUE(value(u(64, 0, 1.0, -0x1p60), (Int128{1} << 60) + 1).isLargeThanZero(nullptr));
+    // The product is not quite 1, and no double shows it.
+    EXPECT_TRUE(value(u(8, -4, 1.6, -1.0), 10).isZero(nullptr));
+
+    const DataValue nan = number(std::numeric_limits<double>::quiet_NaN());
+    EXPECT_TRUE(nan.isNaN() && !nan.isInf() && !nan.isFinite() && !nan.isZero(nullptr) && !nan.isNegative(nullptr));
+    const DataValue infinity = number(DataType::halfT(), -std::numeric_limits<double>::infinity());
+    EXPECT_TRUE(infinity.isInf() && !infinity.isNaN() && !infinity.isFinite() && infinity.isNegative(nullptr));
+}
+
+TEST(DataValueQueries, FindIntegers)
+{
+    const Int128 large = Int128{1} << 126;
+    const double nan = std::numeric_limits<double>::quiet_NaN();
+    const struct {
+        char const* name;
+        DataValue value;
+        bool isInteger, isEven;
+    } cases[] = {
+        {"6.0", number(6.0), true, true},
+        {"7.0", number(7.0), true, false},
+        {"2.5", number(2.5), false, false},
+        {"infinite", number(1.0 / 0.0), false, false},
+        {"6", value(s(8), 6), true, true},
+        {"7", value(s(8), 7), true, false},
+        {"3.5 with a bias", value(s(16, 0, 1.0, 0.5), 3), false, false},
+        {"4 with a bias", value(s(16, -1, 1.0, 0.5), 7), true, true},
+        {"1.5 as a scaled double", scaledDouble(3.0, -1), false, false},
+        {"6 as a scaled double", scaledDouble(3.0, 1), true, true},
+        {"odd and long", value(s(128), large + 1), true, false},
+        {"even and long", value(s(128), large + 2), true, true},
+        {"long, with a half", value(s(128, -1), large + 1), false, false},
+        {"beyond 128 bits", value(s(128, 5), large + 1), true, true},
+        {"beyond 128 bits, below zero", value(s(128, 5), -large - 1), true, true},
+        {"times 2.5, odd", value(s(128, 1, 1.25), large + 1), false, false},
+        {"times 2.5, even", value(s(128, 1, 1.25), large + 2), true, false},
+        {"times 24 by a slope below 1", value(s(128, 5, 0.75), large + 1), true, true},
+        {"times 1.5, beyond 128 bits", value(u(128, 0, 1.5), -2), true, false},
+        {"33, though 33 / 1.1 isn't 30 in doubles", value(u(16, 0, 1.1), 30), true, false},
+        {"a slope that is no number", value(s(128, 5, nan), large + 1), false, false},
+        {"no slope", value(s(128, 5, 0.0), large + 1), false, false},
+    };
+    for (auto const& [name, value, isInteger, isEven] : cases) {
+        EXPECT_EQ(value.isInteger(), isInteger) << name;
+        EXPECT_EQ(value.isEvenInteger(), isEven) << name;
+    }
+    EXPECT_THROW(value(s(128, 0, 1.0, 0.5), large + 1).isInteger(), Exception<DTBiasNotZero>);
+    EXPECT_THROW(value(s(128, 0, 1.0, nan), large + 1).isInteger(), Exception<DTBiasNotZero>);
+    EXPECT_THROW(number(DataType::booleanT(), 1).isEvenInteger(), Exception<NotSupportBoolean>);
+}
+
+TEST(DataValueQueries, FindPowersOfTwo)
+{
+    const struct {
+        DataValue value;
+        int log2;
+    } powers[] = {
+        {number(8.0), 3},
+        {value(s(8, -3), 4), -1},
+        {value(u(8, 0, 1.0, 1.0), 3), 2},
+        {value(u(128, 1000), Int128{1} << 127), 1127},
+        {scaledDouble(0.25, 2000), 1998},
+    };
+    for (auto const& [value, log2] : powers) {
+        EXPECT_TRUE(value.isPower2(nullptr)) << log2;
+        EXPECT_EQ(value.log2Value(nullptr), log2);
+    }
+    const DataValue others[] = {number(0.75),           number(0.0),          number(-4.0),
+                                number(1.0 / 0.0),      value(s(8), -128),    value(s(8), 6),
+                                value(u(8, 0, 1.5), 4), scaledDouble(3.0, 1), scaledDouble(0.0 / 0.0, 1)};
+    for (DataValue const& other : others) {
+        EXPECT_FALSE(other.isPower2(nullptr)) << other.toDouble();
+        EXPECT_THROW(other.log2Value(nullptr), Exception<DTNotPower2>) << other.toDouble();
+    }
+
+    EXPECT_EQ(value(u(8), 200).floorLog2Value(), 7);
+    EXPECT_EQ(DataValue::finiteMax(u(128)).floorLog2Value(), 127);
+    for (DataValue const& other : {value(s(8), 0), value(s(8), -1), value(s(8, 1), 1), number(4.0)})
+        EXPECT_THROW(other.floorLog2Value(), Exception<fxpDefaultMsg>) << other.toDouble();
+
+    MathControl control;
+    EXPECT_TRUE(value(s(16), -1).isNegativeOne(control, nullptr));
+    EXPECT_FALSE(value(s(16), -2).isNegativeOne(control, nullptr));
+    EXPECT_FALSE(value(s(16), 1).isNegativeOne(control, nullptr));
+}
