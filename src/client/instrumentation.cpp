@@ -110,41 +110,46 @@ bool logAtDataManager(fxpLogStruct_tag const& aLog, double const* aValues, std::
     return true;
 }
 
-/// Many stored integers of up to 16 bits, scaled by a power of two. As a single each is exact, and sign and exponent of
-/// that name its bin.
+/// Many stored integers of up to 16 bits, scaled by a power of two, in containers of `Word`.
 template <class Word>
-void logShortIntegers(fxpLogStruct_tag& aLog, fxpDataTypeProp const& aType, char const* aValues, std::size_t aCount)
+void logShortIntegers(fxpLogStruct_tag& aLog, fxpDataTypeProp const& aType, char const* aValues, int aCount)
 {
-    using Wide = std::conditional_t<std::is_signed_v<Word>, std::int32_t, std::uint32_t>;
-    const int spare = 32 - aType.wordLength, exponent = aType.fixedExponent;
-    const auto read = [&](std::size_t aIndex) {
+    const int exponent = aType.fixedExponent;
+    const int mask = (1 << aType.wordLength) - 1, sign = isSigned(aType) ? mask / 2 + 1 : 0;
+    // 16 bits with a sign are the quickest to compare. Less `lift` they hold the values of all these types.
+    const int lift = 0x8000 - sign;
+    const auto readLowered = [&](int aIndex) {
         Word word;
-        std::memcpy(&word, aValues + aIndex * sizeof word, sizeof word);
-        return std::int32_t(Wide(std::uint32_t(word) << spare) >> spare);
+        std::memcpy(&word, aValues + std::size_t(aIndex) * sizeof word, sizeof word);
+        return std::int16_t(((word & mask) ^ sign) - 0x8000);
     };
-    std::int32_t minimum = read(0), maximum = minimum, bits = 0;
-    for (std::size_t index = 0; index < aCount; ++index) {
-        minimum = std::min(minimum, read(index));
-        maximum = std::max(maximum, read(index));
-        bits |= read(index);
+    std::int16_t minimum = readLowered(0), maximum = minimum, bits = 0;
+    for (int index = 0; index < aCount; ++index) {
+        minimum = std::min(minimum, readLowered(index));
+        maximum = std::max(maximum, readLowered(index));
+        bits |= readLowered(index) + lift;
     }
-    aLog.minimum = std::min(aLog.minimum, std::ldexp(minimum, exponent));
-    aLog.maximum = std::max(aLog.maximum, std::ldexp(maximum, exponent));
-    const std::int32_t fraction = exponent >= 0 ? 0 : exponent < -30 ? -1 : (1 << -exponent) - 1;
-    logIntegrality(aLog, &aType, (bits & fraction) == 0 ? 0.0 : 0.5);
+    aLog.minimum = std::min(aLog.minimum, std::ldexp(minimum + lift, exponent));
+    aLog.maximum = std::max(aLog.maximum, std::ldexp(maximum + lift, exponent));
+    const bool areIntegers = bits == 0 || exponent + std::countr_zero(unsigned(bits)) >= 0;
+    logIntegrality(aLog, &aType, areIntegers ? 0.0 : 0.5);
 
-    // Neighbours often share a bin: with a single table each count would wait for the one before.
+    // As a single each is exact, and its sign and exponent name its bin. Neighbours often share one: with a single
+    // table each count would wait for the one before.
     constexpr int kTables = 4, kBins = 512;
     std::uint32_t counts[kTables][kBins] = {};
-    for (std::size_t index = 0; index < aCount; ++index)
-        ++counts[index % kTables][std::bit_cast<std::uint32_t>(float(read(index))) >> 23];
-    for (int bin = 0; bin < kBins; ++bin) {
+    const auto countIn = [&](int aTable, int aIndex) {
+        ++counts[aTable][std::bit_cast<std::uint32_t>(float(readLowered(aIndex) + lift)) >> 23];
+    };
+    int index = 0;
+    for (; index <= aCount - kTables; index += kTables)
+        for (int table = 0; table < kTables; ++table) countIn(table, index + table);
+    for (; index < aCount; ++index) countIn(0, index);
+
+    addCapped(aLog.zeros, counts[0][0] + counts[1][0] + counts[2][0] + counts[3][0]);
+    for (int bin = 1; bin < kBins; ++bin) {
         const std::uint32_t count = counts[0][bin] + counts[1][bin] + counts[2][bin] + counts[3][bin];
         if (count == 0) continue;
-        if (bin == 0) {
-            addCapped(aLog.zeros, count);
-            continue;
-        }
         FxpHistogramBin& magnitude = binOf(aLog, bin % 256 - 127 + exponent);
         addCapped(bin < 256 ? magnitude.positive : magnitude.other, count);
     }
@@ -229,34 +234,22 @@ void fxpLogUpdateMinMaxSc(fxpBlockProperties* aBlock, char const* aValue, fxpDat
     fxpLogUpdateMinMax(aBlock, aType, &value, 1);
 }
 
-void logThinValues(fxpBlockProperties* aBlock, char const* aValues, fxpDataTypeProp const& aType, std::size_t aCount)
-{
-    constexpr std::size_t kMany = 1000, kMost = std::size_t{1} << 30;
-    if (aCount > kMost) {
-        logThinValues(aBlock, aValues, aType, kMost);
-        return logThinValues(aBlock, aValues + kMost * fxpDataTypeProp_GetSize(&aType), aType, aCount - kMost);
-    }
-    if (!logsValues(aBlock)) return;
-    fxpLogStruct_tag& log = *clientOf(aBlock)->getFxpLogs();
-    const bool isShort = isFixedPoint(aType) && isBinaryPoint(aType) && aType.wordLength <= 16;
-    if (isShort && aCount >= kMany && std::abs(aType.fixedExponent) < 1000 && !belongsToDataManager(log)) {
-        if (aType.wordLength <= 8)
-            return isSigned(aType) ? logShortIntegers<std::int8_t>(log, aType, aValues, aCount)
-                                   : logShortIntegers<std::uint8_t>(log, aType, aValues, aCount);
-        return isSigned(aType) ? logShortIntegers<std::int16_t>(log, aType, aValues, aCount)
-                               : logShortIntegers<std::uint16_t>(log, aType, aValues, aCount);
-    }
-    std::vector<double> values(aCount);
-    for (double& value : values) {
-        value = fxpScGetRealWorldValue(aBlock, aValues, &aType);
-        aValues += fxpDataTypeProp_GetSize(&aType);
-    }
-    fxpLogUpdateMinMax(aBlock, &aType, values.data(), values.size());
-}
-
 void fxpLogUpdateMinMaxVec(fxpBlockProperties* aBlock, char const* aValues, fxpDataTypeProp const* aType, int aCount)
 {
-    if (aCount > 0) logThinValues(aBlock, aValues, *aType, std::size_t(aCount));
+    if (!logsValues(aBlock)) return;
+    fxpLogStruct_tag& log = *clientOf(aBlock)->getFxpLogs();
+    constexpr int kMany = 1000;
+    if (aCount >= kMany && isFixedPoint(*aType) && isBinaryPoint(*aType) && aType->wordLength <= 16 &&
+        std::abs(aType->fixedExponent) < 1000 && !belongsToDataManager(log))
+        return aType->wordLength <= 8 ? logShortIntegers<std::uint8_t>(log, *aType, aValues, aCount)
+                                      : logShortIntegers<std::uint16_t>(log, *aType, aValues, aCount);
+
+    std::vector<double> values(std::max(aCount, 0));
+    for (double& value : values) {
+        value = fxpScGetRealWorldValue(aBlock, aValues, aType);
+        aValues += fxpDataTypeProp_GetSize(aType);
+    }
+    fxpLogUpdateMinMax(aBlock, aType, values.data(), values.size());
 }
 
 void fxpLogIsAlwaysInteger(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType, double aValue)

@@ -41,9 +41,6 @@ KTVARNEX_API void fxpLogUpdateMinMaxSc(fxpBlockProperties* aBlock, char const* a
 KTVARNEX_API void fxpLogUpdateMinMaxVec(fxpBlockProperties* aBlock, char const* aValues, fxpDataTypeProp const* aType,
                                         int aCount);
 
-/// The same for the library's own arrays, of any length.
-void logThinValues(fxpBlockProperties* aBlock, char const* aValues, fxpDataTypeProp const& aType, std::size_t aCount);
-
 /// The two parts of logging a value that don't need the extremes.
 KTVARNEX_API void fxpLogIsAlwaysInteger(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType, double aValue);
 KTVARNEX_API void fxpLogHistogram(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType, double aValue);

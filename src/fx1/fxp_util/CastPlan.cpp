@@ -141,14 +141,11 @@ tssvDiagnosticImpl* NetScalingStep::applyLong(fxpBlockProperties* aBlock, fxpSca
 
 std::optional<NetScalingStep::Plain> NetScalingStep::plainForm() const
 {
-    const Integer bias = fBias.value_or(0);
-    const std::int64_t zeros = fFactor.sign() > 0 ? fFactor.trailingZeros() : 0;
-    const std::int64_t up = std::int64_t{fProductType.fixedExponent} - fOutType.fixedExponent + zeros;
-    constexpr int kFar = 1000;
-    if (fDenominator || fFactor.sign() <= 0 || fFactor.length() > 62 || bias.length() > 62 || up > kFar || up < -kFar ||
-        fSlopeConstant.loss != FXP_LOSS_NONE || fBiasConstant.loss != FXP_LOSS_NONE)
+    if (fDenominator || fFactor <= 0 || fSlopeConstant.loss != FXP_LOSS_NONE || fBiasConstant.loss != FXP_LOSS_NONE)
         return {};
-    return Plain{std::int64_t((fFactor >> zeros).lowBits128()), int(up), std::int64_t(bias.lowBits128()), fRounding};
+    const std::int64_t zeros = fFactor.trailingZeros();
+    return Plain{fFactor >> zeros, std::int64_t{fProductType.fixedExponent} - fOutType.fixedExponent + zeros,
+                 fBias.value_or(0), fRounding};
 }
 
 tssvDiagnosticImpl* CastPlan::prepare(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType,

@@ -19,11 +19,11 @@ public:
     tssvDiagnosticImpl* apply(fxpBlockProperties* aBlock, fxpScalarOversized& aOut,
                               fxpScalarOversized const& aIn) const;
 
-    /// A step that is stored = round(x * factor * 2^up) + bias, in numbers of 64 bits.
+    /// A step that is stored = round(x * factor * 2^up) + bias.
     struct Plain {
-        std::int64_t factor;
-        int up;
-        std::int64_t bias;
+        Integer factor;
+        std::int64_t up;
+        Integer bias;
         fxpModeRounding rounding;
     };
     /// Nothing for a step that does more, or reports more than wraps and saturations.
@@ -69,16 +69,10 @@ public:
     /// Not null when the client wants the operation to stop. Both may be the same value.
     tssvDiagnosticImpl* apply(fxpScalarOversized& aOut, fxpScalarOversized const& aIn) const;
 
-    enum class Road { copy, toBoolean, floating, fixedPoint };
-    Road road() const { return fRoad; }
-    fxpDataTypeProp const& inType() const { return fInType; }
-    fxpDataTypeProp const& outType() const { return fOutType; }
-    int rounding() const { return fRounding; }
-    CastMixFloatFixptRealization const& floating() const { return *fFloating; } ///< of the floating road only
-    std::optional<NetScalingStep> const& firstStep() const { return fFirst; }
-    NetScalingStep const& lastStep() const { return *fLast; } ///< of the road between fixed-point types only
-
 private:
+    friend class PlainRuns; ///< does the same for many values at once
+
+    enum class Road { copy, toBoolean, floating, fixedPoint };
     template <class Calc>
     tssvDiagnosticImpl* applyFloating(fxpScalarOversized& aOut, fxpScalarOversized const& aIn) const;
 

@@ -9,53 +9,55 @@
 #include <algorithm>
 #include <cstring>
 
-/// Whether the elements lie as loops over whole blocks need them: side by side, and no output on a later input.
-static bool suitsRuns(PlainRuns const& aRuns, void const* aOut, fxpArrayProp_tag const& aOutArray, void const* aIn,
+/// Whether the elements lie as loops over whole blocks need them: side by side, and no output on a later input. What is
+/// logged is read from the output, so the logging type must find the same bits there.
+static bool suitsRuns(PlainRuns const& aRuns, char const* aOut, fxpArrayProp_tag const& aOutArray, char const* aIn,
                       fxpArrayProp_tag const& aInArray)
 {
-    if (!aRuns || aInArray.isDiscontiguous != 0 || (aInArray.isComplex != 0) != (aOutArray.isComplex != 0) ||
-        aInArray.numElements != aOutArray.numElements || aInArray.elementSize != aRuns.inSize() ||
-        aOutArray.elementSize != aRuns.outSize() ||
-        fxpDataTypeProp_GetSize(aOutArray.loggingDataType) != aRuns.outSize())
-        return false;
-    const std::uint64_t count = aInArray.numElements * (aInArray.isComplex != 0 ? 2 : 1);
-    const auto in = reinterpret_cast<std::uintptr_t>(aIn), out = reinterpret_cast<std::uintptr_t>(aOut);
-    return in + count * aRuns.inSize() <= out || out + count * aRuns.outSize() <= in ||
-           (in == out && aRuns.outSize() <= aRuns.inSize());
+    fxpDataTypeProp const &type = *aOutArray.dataType, &loggingType = *aOutArray.loggingDataType;
+    const std::uint64_t count = aOutArray.numElements * (aOutArray.isComplex != 0 ? 2 : 1);
+    char const *const outEnd = aOut + count * aRuns.outSize(), *const inEnd = aIn + count * aRuns.inSize();
+    return aRuns && aInArray.isDiscontiguous == 0 && (aInArray.isComplex != 0) == (aOutArray.isComplex != 0) &&
+           aInArray.numElements == aOutArray.numElements && aInArray.elementSize == aRuns.inSize() &&
+           aOutArray.elementSize == aRuns.outSize() && type.mode == loggingType.mode &&
+           type.wordLength == loggingType.wordLength &&
+           (inEnd <= aOut || outEnd <= aIn || (aIn == aOut && outEnd <= inEnd));
 }
 
 /// The same as element by element, only faster: clients hear of an element when all before it are written and logged.
 static tssvDiagnosticImpl* convertRuns(fxpBlockProperties* aBlock, CastPlan const& aPlan, PlainRuns const& aRuns,
-                                       char* aOut, char const* aIn, std::uint64_t aCount,
-                                       fxpDataTypeProp const& aLoggingType)
+                                       char* aOut, fxpArrayProp_tag const& aOutArray, char const* aIn,
+                                       fxpArrayProp_tag const& aInArray)
 {
     const std::size_t inSize = aRuns.inSize(), outSize = aRuns.outSize();
-    const bool logs = logsValues(aBlock);
-    std::uint64_t logged = 0;
+    const std::uint64_t end = aOutArray.numElements * (aOutArray.isComplex != 0 ? 2 : 1);
+    std::uint64_t start = 0, logged = logsValues(aBlock) ? 0 : end;
     const auto logUpTo = [&](std::uint64_t aEnd) {
-        if (logs && aEnd > logged) logThinValues(aBlock, aOut + logged * outSize, aLoggingType, aEnd - logged);
-        logged = aEnd;
+        while (logged < aEnd) {
+            const int count = int(std::min<std::uint64_t>(aEnd - logged, 1 << 16));
+            fxpLogUpdateMinMaxVec(aBlock, aOut + logged * outSize, aOutArray.loggingDataType, count);
+            logged += count;
+        }
     };
     alignas(16) char copy[16 * PlainRuns::kBlock]; // of a block that lies where its output goes
     tssvDiagnosticImpl* diagnostic = nullptr;
-    std::uint64_t start = 0;
-    for (; start < aCount && !holdsError(aBlock); start += PlainRuns::kBlock) {
-        const std::size_t count = std::min<std::uint64_t>(aCount - start, PlainRuns::kBlock);
+    for (; start < end && !holdsError(aBlock); start += PlainRuns::kBlock) {
+        const std::size_t count = std::min<std::uint64_t>(end - start, PlainRuns::kBlock);
         char const* in = aIn + start * inSize;
         char* const out = aOut + start * outSize;
         if (aIn == aOut) in = static_cast<char const*>(std::memcpy(copy, in, count * inSize));
         const bool goesOn = aRuns.convert(in, out, count, [&](std::size_t aIndex) {
             logUpTo(start + aIndex);
             fxpScalarOversized value;
-            fhpReformatThin2Fat(&value, &aPlan.inType(), in + aIndex * inSize);
+            fhpReformatThin2Fat(&value, aInArray.dataType, in + aIndex * inSize);
             diagnostic = aPlan.apply(value, value);
             if (diagnostic != nullptr || holdsError(aBlock)) return false;
-            fhpReformatFat2Thin(out + aIndex * outSize, &value, &aPlan.outType());
+            fhpReformatFat2Thin(out + aIndex * outSize, &value, aOutArray.dataType);
             return true;
         });
         if (!goesOn) return diagnostic;
     }
-    logUpTo(std::min(start, aCount));
+    logUpTo(std::min(start, end));
     return nullptr;
 }
 
@@ -85,9 +87,10 @@ tssvDiagnosticImpl* fxpConvert(fxpBlockProperties* aBlock, void* aOut, fxpArrayP
     constexpr std::uint64_t kWorthPlanning = 16;
     if (aOutArray->numElements >= kWorthPlanning) {
         const PlainRuns runs(plan);
-        if (suitsRuns(runs, aOut, *aOutArray, aIn, *aInArray))
-            return convertRuns(aBlock, plan, runs, static_cast<char*>(aOut), static_cast<char const*>(aIn),
-                               aOutArray->numElements * (isOutComplex ? 2 : 1), *aOutArray->loggingDataType);
+        char* const out = static_cast<char*>(aOut);
+        char const* const in = static_cast<char const*>(aIn);
+        if (suitsRuns(runs, out, *aOutArray, in, *aInArray))
+            return convertRuns(aBlock, plan, runs, out, *aOutArray, in, *aInArray);
     }
 
     ElementReader reader(aIn, *aInArray);
