@@ -63,10 +63,27 @@ std::int64_t magnitudeLimit(void const* aIn, fxpDataTypeProp const& aType, std::
     });
 }
 
-/// Whether a type and a signed integer of 32 bits hold every integer up to this one, and its negative.
-bool holdsMagnitude(fxpDataTypeProp const& aType, Int128 aMagnitude)
+/// Notices integers outside -2^aBits to 2^aBits - 1 in two instructions: a loop does it besides its work.
+template <class In> class Watch {
+public:
+    explicit Watch(int aBits)
+        : fWidth(std::min(aBits + std::is_signed_v<In>, 8 * int(sizeof(In)))),
+          fUp(std::is_signed_v<In> ? Bits(Bits{1} << (fWidth - 1)) : Bits{0})
+    {
+    }
+    void see(In aValue) { fSeen |= Bits(Bits(aValue) + fUp); }
+    bool hasSeenOthers() const { return std::uint64_t{fSeen} >> fWidth != 0; }
+
+private:
+    using Bits = std::make_unsigned_t<In>;
+    int fWidth;
+    Bits fUp, fSeen = 0;
+};
+
+/// How much can be added to a stored integer, or subtracted, before it leaves its type or a signed integer of 32 bits.
+std::int64_t roomFor(fxpDataTypeProp const& aType, std::int64_t aStored)
 {
-    return aMagnitude <= std::min<std::int64_t>(mpr::maxStored<std::int64_t>(aType), INT32_MAX);
+    return std::min<std::int64_t>(mpr::maxStored<std::int64_t>(aType), INT32_MAX) - std::abs(aStored);
 }
 
 /// Not inline: the compiler would turn this loop and the one around it inside out.
@@ -107,15 +124,23 @@ bool multiplyLongRow(std::int32_t& aOut, fxpDataTypeProp const& aOutType, void c
 {
     constexpr std::size_t kBlock = 2048;
     return withMachineInteger(aInType, [&]<class In>(In) {
+        // Products beyond the range may come up before the watch is asked.
+        using Factor = std::conditional_t<std::is_signed_v<In> && sizeof(In) <= 2, std::int32_t, std::uint32_t>;
         auto const *const row = elements<In>(aRow), *const column = elements<In>(aColumn);
-        Int128 reach = 0;
         aOut = 0;
         for (std::size_t start = 0; start < aCount; start += kBlock) {
             const std::size_t count = std::min(aCount - start, kBlock);
-            reach += Int128(magnitudeLimit(row + start, aInType, count)) *
-                     magnitudeLimit(column + start, aInType, count) * Int128(count);
-            if (!holdsMagnitude(aOutType, reach)) return false;
-            aOut += multiplyRow<In, std::int32_t>(row + start, column + start, count);
+            const std::int64_t share = roomFor(aOutType, aOut) / std::int64_t(count);
+            if (share <= 0) return false;
+            Watch<In> watch(topBit(Uint128(share)) / 2);
+            std::uint32_t total = 0;
+            for (std::size_t index = start; index < start + count; ++index) {
+                watch.see(row[index]);
+                watch.see(column[index]);
+                total += std::uint32_t(Factor(row[index]) * Factor(column[index]));
+            }
+            if (watch.hasSeenOthers()) return false;
+            aOut += std::int32_t(total);
         }
         return true;
     });
@@ -174,15 +199,22 @@ bool sumBlock(fxpScalarOversized& aTotal, fxpDataTypeProp const& aTotalType, voi
               fxpDataTypeProp const& aInType, std::size_t aCount)
 {
     const std::int64_t total = std::int64_t(loadStored(aTotal, aTotalType));
-    if (!holdsMagnitude(aTotalType, std::abs(total) + std::int64_t(aCount) * magnitudeLimit(aIn, aInType, aCount)))
-        return false;
-    const std::int64_t added = withMachineInteger(aInType, [&]<class In>(In) {
+    const std::int64_t share = roomFor(aTotalType, total) / std::int64_t(aCount);
+    if (share <= 0) return false;
+    std::uint32_t sum = 0;
+    const bool fits = withMachineInteger(aInType, [&]<class In>(In) {
         auto const* const in = elements<In>(aIn);
-        std::int32_t sum = 0;
-        for (std::size_t index = 0; index < aCount; ++index) sum += std::int32_t(in[index]);
-        return sum;
+        Watch<In> watch(topBit(Uint128(share)));
+        std::uint32_t added = 0;
+        for (std::size_t index = 0; index < aCount; ++index) {
+            watch.see(in[index]);
+            added += std::uint32_t(in[index]);
+        }
+        sum = added;
+        return !watch.hasSeenOthers();
     });
-    storeBits(aTotal, aTotalType, Uint128(Int128{total} + added));
+    if (!fits) return false;
+    storeBits(aTotal, aTotalType, Uint128(Int128{total} + std::int32_t(sum)));
     return true;
 }
 
@@ -236,7 +268,7 @@ bool multiplyMatrixBlock(void* aOut, fxpArrayProp_tag const& aOutArray, void con
     }
     const Int128 largestTerm =
         Int128(magnitudeLimit(aFirst, first, rows * common)) * magnitudeLimit(aSecond, second, common * columns);
-    if (!holdsMagnitude(out, largestTerm * Int128(common))) return false;
+    if (largestTerm * Int128(common) > roomFor(out, 0)) return false;
     withMachineInteger(
         first, [&]<class In>(In) { multiplyMatrices<In, std::int32_t>(aOut, aFirst, aSecond, rows, common, columns); });
     return true;
