@@ -39,26 +39,31 @@ static DataValue accumulate(fxpBlockProperties* aBlock, Accumulation aOperation,
     return {aFirst.getDataType(), storage};
 }
 
-/// The same with the longest word.
-static DataValue accumulateLong(Accumulation aOperation, DataValue const& aFirst, DataValue const& aSecond,
+/// In the longest type with the first value's scaling.
+static DataValue accumulateLong(bool aIsSubtracted, DataValue const& aFirst, DataValue const& aSecond,
                                 MathMode const& aMode)
 {
+    fxpBlockProperties* const block = getArithmeticContext();
     const DataType type = longest(aFirst.getDataType());
     const DataValue first = aFirst.convert(type, kNearest);
-    if (!type.isTrueFixpt()) return accumulate(getArithmeticContext(), aOperation, first, aSecond, aMode);
-    // What the sum would do as well, only slower.
+    if (!type.isTrueFixpt())
+        return accumulate(block, aIsSubtracted ? fhpFsoAccumNeg : fhpFsoAccumPos, first, aSecond, aMode);
+
     fxpDataTypeProp unbiased = type.getFxpDataTypeProp();
     unbiased.bias = 0.0;
-    return accumulate(getArithmeticContext(), aOperation, first, aSecond.convert(unbiased, aMode), aMode);
+    DataStorage sum = first.getFatVal();
+    raiseIfStopped(accumulateStored(block, sum, unbiased, aSecond.convert(unbiased, aMode).getFatVal(), aMode.overflow,
+                                    aIsSubtracted));
+    return {type, sum};
 }
 
 DataValue DataValue::add(DataValue const& aOther, MathMode const& aMode) const
 {
-    return accumulateLong(fhpFsoAccumPos, *this, aOther, aMode);
+    return accumulateLong(false, *this, aOther, aMode);
 }
 DataValue DataValue::minus(DataValue const& aOther, MathMode const& aMode) const
 {
-    return accumulateLong(fhpFsoAccumNeg, *this, aOther, aMode);
+    return accumulateLong(true, *this, aOther, aMode);
 }
 
 static DataValue combine(fxpBlockProperties* aBlock, Combination aOperation, DataType const& aType,

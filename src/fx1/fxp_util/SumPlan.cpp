@@ -36,6 +36,30 @@ tssvDiagnosticImpl* SumPlan::applyFloating(fxpScalarOversized& aAccumulator, fxp
     return diagnostic;
 }
 
+tssvDiagnosticImpl* accumulateStored(fxpBlockProperties* aBlock, fxpScalarOversized& aAccumulator,
+                                     fxpDataTypeProp const& aType, fxpScalarOversized const& aOperand, int aOverflow,
+                                     bool aIsSubtracted)
+{
+    tssvDiagnosticImpl* diagnostic = nullptr;
+    const auto store = [&](Uint128 aBits, mpr::Event aEvent) {
+        if (aEvent != mpr::Event::none) diagnostic = reportEvent(aBlock, aEvent);
+        if (diagnostic == nullptr && !holdsError(aBlock)) storeBits(aAccumulator, aType, aBits);
+        return diagnostic;
+    };
+    const fxpModeOverflow overflow = fxpModeOverflow(aOverflow);
+    const Int128 first = loadStored(aAccumulator, aType), second = loadStored(aOperand, aType);
+    Int128 shortSum;
+    const bool isLong = aIsSubtracted ? __builtin_sub_overflow(first, second, &shortSum)
+                                      : __builtin_add_overflow(first, second, &shortSum);
+    if (!isLong && (isSigned(aType) || aType.wordLength < FXP_MAX_BITS)) {
+        const auto [sum, event] = mpr::fit(shortSum, aType, overflow);
+        return store(Uint128(sum), event);
+    }
+    const Integer left = Integer::ofStored(first, isSigned(aType)), right = Integer::ofStored(second, isSigned(aType));
+    const auto [sum, event] = mpr::fit(aIsSubtracted ? left - right : left + right, aType, overflow);
+    return store(Uint128(sum.lowBits128()), event);
+}
+
 tssvDiagnosticImpl* SumPlan::apply(fxpScalarOversized& aAccumulator, fxpScalarOversized const& aOperand,
                                    bool aIsSubtracted) const
 {
@@ -44,25 +68,9 @@ tssvDiagnosticImpl* SumPlan::apply(fxpScalarOversized& aAccumulator, fxpScalarOv
     if (isHalf(fCalcType)) return applyFloating<half_t>(aAccumulator, aOperand, aIsSubtracted);
 
     fxpScalarOversized cast;
-    tssvDiagnosticImpl* diagnostic = fCast.apply(cast, aOperand);
+    tssvDiagnosticImpl* const diagnostic = fCast.apply(cast, aOperand);
     if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
-    const auto store = [&](Uint128 aBits, mpr::Event aEvent) {
-        if (aEvent != mpr::Event::none) diagnostic = reportEvent(fBlock, aEvent);
-        if (diagnostic == nullptr && !holdsError(fBlock)) storeBits(aAccumulator, fType, aBits);
-        return diagnostic;
-    };
-    const fxpModeOverflow overflow = fxpModeOverflow(fOverflow);
-    const Int128 first = loadStored(aAccumulator, fType), second = loadStored(cast, fType);
-    Int128 shortSum;
-    const bool isLong = aIsSubtracted ? __builtin_sub_overflow(first, second, &shortSum)
-                                      : __builtin_add_overflow(first, second, &shortSum);
-    if (!isLong && (isSigned(fType) || fType.wordLength < FXP_MAX_BITS)) {
-        const auto [sum, event] = mpr::fit(shortSum, fType, overflow);
-        return store(Uint128(sum), event);
-    }
-    const Integer left = Integer::ofStored(first, isSigned(fType)), right = Integer::ofStored(second, isSigned(fType));
-    const auto [sum, event] = mpr::fit(aIsSubtracted ? left - right : left + right, fType, overflow);
-    return store(Uint128(sum.lowBits128()), event);
+    return accumulateStored(fBlock, aAccumulator, fType, cast, fOverflow, aIsSubtracted);
 }
 
 static tssvDiagnosticImpl* accumulate(fxpBlockProperties* aBlock, fxpScalarOversized& aAccumulator,

@@ -38,6 +38,11 @@ private:
     CastPlan fCast;                 ///< of any other one: the operand into its scaling, without the bias
 };
 
+/// The step after the cast: adds or subtracts a stored integer of the accumulator's type, but for the bias.
+tssvDiagnosticImpl* accumulateStored(fxpBlockProperties* aBlock, fxpScalarOversized& aAccumulator,
+                                     fxpDataTypeProp const& aType, fxpScalarOversized const& aOperand, int aOverflow,
+                                     bool aIsSubtracted);
+
 KTVARNEX_API tssvDiagnosticImpl* fhpFsoAccumPos(fxpBlockProperties* aBlock, fxpScalarOversized* aAccumulator,
                                                 fxpDataTypeProp const* aType, fxpScalarOversized const& aOperand,
                                                 fxpDataTypeProp const* aOperandType, int aRounding, int aOverflow);
