@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <ranges>
 
 namespace {
 
@@ -124,6 +123,19 @@ template <class Calc> auto roundBeyond(Calc aUp, Calc aDown)
     };
 }
 
+/// The first integer from `aLow` on that passes a test, which all later ones pass too; `aEnd` if none does.
+template <class Test> Int128 firstOf(Int128 aLow, Int128 aEnd, Test const& aTest)
+{
+    while (aLow < aEnd) {
+        const Int128 middle = aLow + (aEnd - aLow) / 2;
+        if (aTest(middle))
+            aEnd = middle;
+        else
+            aLow = middle + 1;
+    }
+    return aLow;
+}
+
 } // namespace
 
 PlainRuns::PlainRuns(CastPlan const& aPlan)
@@ -196,11 +208,10 @@ void PlainRuns::planIntegers(CastPlan const& aPlan)
 
     const Integer outMin = mpr::minStored<Integer>(out), outMax = mpr::maxStored<Integer>(out);
     const auto convert = [&](Int128 aInput) { return map.apply<true, true, true>(aInput); };
-    const auto inputs = std::views::iota(std::max(mpr::minStored<Integer>(in), -reach).asShort(),
-                                         std::min(mpr::maxStored<Integer>(in), reach).asShort() + 1);
-    const Int128 least = *std::ranges::partition_point(inputs, [&](Int128 aInput) { return convert(aInput) < outMin; });
-    const Int128 greatest =
-        *std::ranges::partition_point(inputs, [&](Int128 aInput) { return convert(aInput) <= outMax; }) - 1;
+    const Int128 low = std::max(mpr::minStored<Integer>(in), -reach).asShort();
+    const Int128 end = std::min(mpr::maxStored<Integer>(in), reach).asShort() + 1;
+    const Int128 least = firstOf(low, end, [&](Int128 aInput) { return convert(aInput) >= outMin; });
+    const Int128 greatest = firstOf(least, end, [&](Int128 aInput) { return convert(aInput) > outMax; }) - 1;
     if (greatest < least) return;
 
     const bool isShort = std::max(-least, greatest) * factor + slack < Integer(1) << 31;
