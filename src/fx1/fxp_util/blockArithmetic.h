@@ -11,13 +11,13 @@
 /// which no client has to hear: where a result might not fit, the functions write nothing and answer false, and the
 /// elements take the road on which each is looked at.
 
-constexpr std::size_t kArithmeticBlock = 1024; ///< as many elements as the first three take at most
+constexpr std::size_t kArithmeticBlock = 1024; ///< as many elements as the functions for blocks take at most
 
 /// Whether the elements are integers as the processor knows them: real, side by side, of 8, 16 or 32 bits, and scaled
 /// by nothing but a power of two.
 bool holdsMachineIntegers(void const* aData, fxpArrayProp_tag const& aArray);
 
-/// Whether all values of a type of machine integers are values of another one, with the same stored integers.
+/// Whether a type of machine integers holds all values of another one, with the same stored integers.
 bool extends(fxpDataTypeProp const& aType, fxpDataTypeProp const& aOther);
 
 /// Whether an output can be written in blocks without changing inputs that are read later.
