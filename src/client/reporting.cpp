@@ -166,6 +166,5 @@ tssvDiagnosticImpl* reportNetScalingRatioDiagnostic(fxpBlockProperties* aBlock, 
 {
     const double ratio =
         fhpConvertFat2RwvDbl(aNumerator, aNumeratorType) / fhpConvertFat2RwvDbl(aDenominator, aDenominatorType);
-    const bool misses = std::fabs(1.0 - ratio / aIdealRatio) > 0x1p-52;
-    return reportNetScaling(aBlock, misses ? FXP_LOSS_PRECISION : FXP_LOSS_NONE, ratio, aIdealRatio, FXP_NET_SLOPE);
+    return reportNetScaling(aBlock, lossOfRatio(ratio, aIdealRatio), ratio, aIdealRatio, FXP_NET_SLOPE);
 }

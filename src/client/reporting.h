@@ -5,6 +5,7 @@
 #include "export.h"
 #include "mpr/arithmetic.h"
 
+#include <cmath>
 #include <cstdint>
 
 /// How the arithmetic tells its client what happened. Every report counts; which one becomes a message, and on which
@@ -41,6 +42,11 @@ enum FxpConversionLoss : std::int32_t {
 tssvDiagnosticImpl* reportNetScaling(fxpBlockProperties* aBlock, FxpConversionLoss aLoss, double aQuantized,
                                      double aIdeal, FxpDiagnosticType aWhat);
 
+/// Whether a fraction misses the ideal slope by more than doubles round.
+inline FxpConversionLoss lossOfRatio(double aRatio, double aIdeal)
+{
+    return std::fabs(1.0 - aRatio / aIdeal) > 0x1p-52 ? FXP_LOSS_PRECISION : FXP_LOSS_NONE;
+}
 /// Reports a net slope that is applied as a fraction, when that misses the ideal slope.
 tssvDiagnosticImpl* reportNetScalingRatioDiagnostic(fxpBlockProperties* aBlock, fxpDataTypeProp const* aNumeratorType,
                                                     fxpScalarOversized const* aNumerator,

@@ -125,10 +125,7 @@ void fxpCastGetNetNominalDatatypes_StepOne(fxpDataTypeProp* aNetInType, fxpDataT
     aSlopeRatio = aInType->slopeAdjustmentFactor / aOutType->slopeAdjustmentFactor;
     aExponentDifference = aInType->fixedExponent - aOutType->fixedExponent;
     *aNetInType = isBoolean(*aInType) ? kUint8Type : *aInType;
-    *aNetOutType = *aOutType;
-    aNetOutType->fixedExponent = 0;
-    aNetOutType->slopeAdjustmentFactor = 1.0;
-    aNetOutType->bias = 0.0;
+    *aNetOutType = withoutScaling(*aOutType);
 }
 
 tssvDiagnosticImpl* fxpCastGetNetNominalDatatypes(fxpBlockProperties* aBlock, fxpDataTypeProp* aNetInType,

@@ -14,13 +14,6 @@ using mpr::ExactValue;
 
 namespace {
 
-fxpDataTypeProp binaryPointForm(fxpDataTypeProp aType)
-{
-    aType.slopeAdjustmentFactor = 1.0;
-    aType.bias = 0.0;
-    return aType;
-}
-
 void store(VarnexClientInterface& aClient, Integer& aOut, mpr::Fitted<Integer> const& aResult)
 {
     aOut = aResult.value;
@@ -58,17 +51,16 @@ void castStoredViaNetSlope(VarnexClientInterface& aClient, Integer& aOut, fxpDat
                            Integer const& aStored, fxpDataTypeProp const& aInType, fxpModeRounding aRounding,
                            fxpModeOverflow aOverflow)
 {
-    const fxpDataTypeProp outPoint = binaryPointForm(aOutType);
-    const ExactValue in = {aStored, binaryPointForm(aInType)};
+    const fxpDataTypeProp outPoint = toBinaryPoint(aOutType);
+    const ExactValue in = {aStored, toBinaryPoint(aInType)};
     if (aInType.slopeAdjustmentFactor == aOutType.slopeAdjustmentFactor) {
         store(aClient, aOut, mpr::cast(in, outPoint, aRounding, aOverflow));
     } else if (const auto slope = findRationalNetSlope(aClient, aOutType, aInType, aRounding)) {
         // The fraction stands for the whole net slope, powers of two included.
         const ExactValue product = {aStored * Integer(Int128(slope->numerator)), kUint8Type};
         const ExactValue denominator = {Int128(slope->denominator), kUint8Type};
-        fxpDataTypeProp outInteger = outPoint;
-        outInteger.fixedExponent = 0;
-        storeQuotient(aClient, aOut, mpr::divide(product, denominator, outInteger, slope->rounding, aOverflow, false));
+        storeQuotient(aClient, aOut,
+                      mpr::divide(product, denominator, withoutScaling(outPoint), slope->rounding, aOverflow, false));
     } else {
         const VARNEX::NetSlopeAdjustQuantizer quantizer(aClient, aInType, aOutType, aRounding);
         const Integer constant = quantizeConstant(aClient, quantizer.Value(), quantizer.Type(), outPoint,

@@ -24,7 +24,7 @@ OptionalNormalizedScaling getFxpBestPrecisionScaling(VarnexClientInterface const
                                                      std::vector<fxpDataTypeProp> const& aTypes)
 {
     for (fxpDataTypeProp const& type : aTypes)
-        if (!isFixedPoint(type) && !isBoolean(type) && !isScaledDouble(type)) return {};
+        if (!isFixedPointOrBoolean(type) && !isScaledDouble(type)) return {};
     if (aTypes.empty()) return {};
     if (aTypes.size() == 1) return NormalizedScaling(aTypes[0].slopeAdjustmentFactor, aTypes[0].fixedExponent, 0.0);
 

@@ -22,12 +22,6 @@ struct Overcoat {
 };
 BoundedResultCache<Overcoat> gOvercoats;
 
-/// Only the exponents may differ.
-bool sharesScale(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
-{
-    return aFirst.slopeAdjustmentFactor == aSecond.slopeAdjustmentFactor && aFirst.bias == aSecond.bias;
-}
-
 /// A boolean counts as one unsigned bit.
 fxpDataTypeProp const& withoutBoolean(fxpDataTypeProp const& aType)
 {
@@ -68,7 +62,7 @@ template <class Inputs> CommonScaling scalingOf(VarnexClientInterface const& aCl
 
         fxpDataTypeProp const& type = withoutBoolean(input);
         if (first == nullptr) first = &type;
-        isShared = isShared && sharesScale(type, *first);
+        isShared = isShared && sameSlopeAndBias(type, *first);
     }
     if (first != nullptr) common.reference = isShared ? *first : findFurthest(aInputs);
     return common;
@@ -121,7 +115,7 @@ tssvDiagnosticImpl* measure(VarnexClientInterface& aClient, Inputs const& aInput
         fxpDataTypeProp const& type = withoutBoolean(input);
         Word word = {type.wordLength, type.fixedExponent, isSigned(type)};
         aExtent.widest = std::max(aExtent.widest, type.wordLength);
-        if (!sharesScale(type, aReference)) {
+        if (!sameSlopeAndBias(type, aReference)) {
             fxpDataTypeProp covering = normalized(type);
             tssvDiagnosticImpl* const diagnostic = rescale(aClient, covering, aReference);
             if (diagnostic != nullptr || aClient.getHoldErrorFlag()) return diagnostic;
@@ -217,7 +211,7 @@ tssvDiagnosticImpl* compute(VarnexClientInterface& aClient, Inputs const& aInput
 /// hardware, and a client must hear of a bad slope each time.
 template <class Inputs> bool isWorthRemembering(VarnexClientInterface const& aClient, Inputs const& aInputs)
 {
-    if (aInputs.size() != 2 || sharesScale(aInputs[0], aInputs[1])) return false;
+    if (aInputs.size() != 2 || sameSlopeAndBias(aInputs[0], aInputs[1])) return false;
     const auto isFixed = [](fxpDataTypeProp const& aType) {
         return isFixedPoint(aType) || isScaledDouble(aType) || isBoolean(aType);
     };
@@ -320,7 +314,7 @@ static tssvDiagnosticImpl* selectMinMaxPairType(fxpBlockProperties* aBlock, fxpD
 static void tryOutputExponent(fxpBlockProperties* aBlock, fxpDataTypeProp& aCompare, fxpDataTypeProp const& aOutType,
                               fxpArrayProp_tag const* aInputs, int aInputCount, fxpModeRounding aRounding)
 {
-    if (!sharesScale(aCompare, aOutType) || aCompare.fixedExponent == aOutType.fixedExponent) return;
+    if (!sameSlopeAndBias(aCompare, aOutType) || aCompare.fixedExponent == aOutType.fixedExponent) return;
 
     fxpDataTypeProp sameLength = aCompare;
     sameLength.fixedExponent = aOutType.fixedExponent;
@@ -335,7 +329,7 @@ static void tryOutputExponent(fxpBlockProperties* aBlock, fxpDataTypeProp& aComp
         const auto mayOverflow = [&](fxpDataTypeProp const& aType) {
             return (isSigned(input) && !isSigned(aType)) || fxpRadixUnsignedCastMayOverflow(&aType, &input, aRounding);
         };
-        if (!sharesScale(input, aOutType) || mayOverflow(aCompare) || mayOverflow(sameLength)) return;
+        if (!sameSlopeAndBias(input, aOutType) || mayOverflow(aCompare) || mayOverflow(sameLength)) return;
         if (mayOverflow(outLength)) prefersOutLength = false;
         shifts += input.fixedExponent != aCompare.fixedExponent;
         shiftsAtOutput += input.fixedExponent != aOutType.fixedExponent;

@@ -144,8 +144,7 @@ FloatPriority mixedCastPriority(fxpDataTypeProp const& aInType, fxpDataTypeProp 
     };
     // The output only has a say when the input is an integer that a half holds.
     FloatPriority priority = priorityOf(aInType);
-    if ((isFixedPoint(aInType) || isBoolean(aInType)) && priority == FloatPriority::Half)
-        priority = priorityOf(aOutType);
+    if (isFixedPointOrBoolean(aInType) && priority == FloatPriority::Half) priority = priorityOf(aOutType);
     return withoutLooseHalf(nullptr, priority);
 }
 

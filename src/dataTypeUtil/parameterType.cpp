@@ -17,9 +17,7 @@ fxpDataTypeProp VARNEX::getParameterQuantizationDataType(VarnexClientInterface c
     fxpDataTypeProp type = aType;
     if (isBoolean(aType)) type = makeFixedPoint(false, aType.wordLength);
     if (isScaledDouble(aType)) type.mode = FXP_MODE_FIXPT;
-    type.fixedExponent = 0;
-    type.slopeAdjustmentFactor = 1.0;
-    type.bias = 0.0;
+    type = withoutScaling(type);
     if (TSFEAT_BetterParameterQuantization->value() != 0)
         type.wordLength = std::max(type.wordLength, int(getHalfHardwareWordLength(aClient)));
 

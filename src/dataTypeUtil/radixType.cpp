@@ -160,8 +160,7 @@ void select(VarnexClientInterface& aClient, fxpDataTypeProp* aOutType, fxpDataTy
 {
     *aOutType = aInType;
     if (!isFixedPoint(aInType) && !isScaledDouble(aInType)) return;
-    aOutType->slopeAdjustmentFactor = 1.0;
-    aOutType->bias = 0.0;
+    *aOutType = toBinaryPoint(aInType);
     if (isBinaryPoint(aInType)) return;
 
     fxpDataTypeProp slopeType = *aOutType;
@@ -260,16 +259,14 @@ bool fxpRadixUnsignedCastMayOverflow(fxpDataTypeProp const* aOutType, fxpDataTyp
     const std::int64_t up = std::int64_t{aInType->fixedExponent} - aOutType->fixedExponent;
     const std::int64_t room = aOutType->wordLength - isSigned(*aOutType);
     const std::int64_t need = aInType->wordLength + up - isSigned(*aInType);
-    const bool roundsUp = aRounding == FXP_ROUND_NEAR || aRounding == FXP_ROUND_CEIL ||
-                          aRounding == FXP_ROUND_NEAR_CV || aRounding == FXP_ROUND_CONVERGENT;
-    return room < need || (room == need && up < 0 && roundsUp);
+    return room < need || (room == need && up < 0 && canRoundUp(aRounding));
 }
 
 bool fxpRadixCastMayOverflow(fxpDataTypeProp const* aOutType, fxpDataTypeProp const* aInType,
                              fxpModeRounding_tag aRounding, fxpModeOverflow_tag aOverflow)
 {
     if (aOverflow != FXP_OVERFLOW_SATURATE) return false;
-    const auto isInteger = [](fxpDataTypeProp const& aType) { return isFixedPoint(aType) || isBoolean(aType); };
-    return !isInteger(*aOutType) || !isInteger(*aInType) || (isSigned(*aInType) && !isSigned(*aOutType)) ||
+    return !isFixedPointOrBoolean(*aOutType) || !isFixedPointOrBoolean(*aInType) ||
+           (isSigned(*aInType) && !isSigned(*aOutType)) ||
            fxpRadixUnsignedCastMayOverflow(aOutType, aInType, aRounding);
 }

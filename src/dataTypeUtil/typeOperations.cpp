@@ -82,10 +82,7 @@ fxpDataTypeProp toStoredIntegerType(fxpDataTypeProp aType)
 {
     if (isBoolean(aType)) return kUint8Type;
     fxpChangeScaledDoubleToFixpt(&aType);
-    aType.fixedExponent = 0;
-    aType.slopeAdjustmentFactor = 1.0;
-    aType.bias = 0.0;
-    return aType;
+    return withoutScaling(aType);
 }
 
 int fxpDataTypeCoversDataTypeSameSlope(fxpDataTypeProp const* aFirst, fxpDataTypeProp const* aSecond)

@@ -52,8 +52,7 @@ int fxpGreaterPositiveRangeDtp(fxpDataTypeProp const* aFirst, fxpDataTypeProp co
 {
     if (sameType(*aFirst, *aSecond)) return 0;
     const fxpScalarOversized first = largestValue(*aFirst), second = largestValue(*aSecond);
-    if (!isFloating(*aFirst) && !isFloating(*aSecond) && aFirst->bias == aSecond->bias &&
-        aFirst->slopeAdjustmentFactor == aSecond->slopeAdjustmentFactor)
+    if (!isFloating(*aFirst) && !isFloating(*aSecond) && sameSlopeAndBias(*aFirst, *aSecond))
         return fxp_FAT_ValueCompareBinPt(&first, aFirst, &second, aSecond);
     const double left = fhpConvertFat2RwvDbl(&first, aFirst), right = fhpConvertFat2RwvDbl(&second, aSecond);
     return (left > right) - (left < right);
@@ -113,8 +112,8 @@ static bool coversOtherBias(fxpDataTypeProp aFirst, fxpDataTypeProp aSecond)
 bool fxpDataTypeSupersetsDataType(fxpDataTypeProp const* aFirst, fxpDataTypeProp const* aSecond)
 {
     if (sameType(*aFirst, *aSecond)) return true;
-    const bool isSecondFixed = isFixedPoint(*aSecond) || isBoolean(*aSecond);
-    if (isDoubleMode(*aFirst) || isScaledDouble(*aFirst))
+    const bool isSecondFixed = isFixedPointOrBoolean(*aSecond);
+    if (isDoubleOrScaledDouble(*aFirst))
         return isSecondFixed ? formatHolds(*aSecond, -1074, 1023, 53) : aFirst->fixedExponent == aSecond->fixedExponent;
     if (isSingleMode(*aFirst)) return isSecondFixed && formatHolds(*aSecond, -149, 127, 24);
     if (isHalf(*aFirst)) return isBoolean(*aSecond);
@@ -127,11 +126,9 @@ tssvDiagnosticImpl* fxpGetSmallestDTFromRwvDbl(double aValue, fxpDataTypeProp* a
 {
     constexpr int kMantissaBits = 53;
     const bool isNegative = aValue < 0.0;
+    *aType = withoutScaling(*aType);
     aType->isSigned = isNegative;
     aType->wordLength = 1;
-    aType->fixedExponent = 0;
-    aType->slopeAdjustmentFactor = 1.0;
-    aType->bias = 0.0;
     if (aValue == 0.0) return nullptr;
 
     // The highest bit stays where it is, and zeros go at the lower end.

@@ -148,9 +148,7 @@ ExactValue scale(Integer const& aStored, fxpDataTypeProp const& aType)
 
     ExactValue result{0, makeFixedPoint(false, 1)};
     if (aStored.sign() != 0) {
-        result = {aStored, aType};
-        result.type.slopeAdjustmentFactor = 1.0;
-        result.type.bias = 0.0;
+        result = {aStored, toBinaryPoint(aType)};
         if (aType.slopeAdjustmentFactor != 1.0) result = multiply(exactFloat(aType.slopeAdjustmentFactor), result);
     }
     if (aType.bias == 0.0) return result;

@@ -124,11 +124,6 @@ int compareDoubles(double aFirst, double aSecond)
     return (aFirst > aSecond) - (aFirst < aSecond);
 }
 
-static bool sameSlopeAndBias(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
-{
-    return aFirst.slopeAdjustmentFactor == aSecond.slopeAdjustmentFactor && aFirst.bias == aSecond.bias;
-}
-
 int compare(Element const& aFirst, Element const& aSecond)
 {
     if (!isFinite(aFirst) || !isFinite(aSecond)) return compareDoubles(specialOf(aFirst), specialOf(aSecond));

@@ -83,9 +83,7 @@ bool isFinitePositiveFitInType(fxpDataTypeProp const* aType)
 
 fxpDataTypeProp getFullPrecisionRadixTypeFromFixptType(fxpDataTypeProp const* aType)
 {
-    fxpDataTypeProp type = *aType;
-    type.slopeAdjustmentFactor = 1.0;
-    type.bias = 0.0;
+    fxpDataTypeProp type = toBinaryPoint(*aType);
     if (aType->slopeAdjustmentFactor != 1.0)
         type = getFullPrecisionProductType(getMinimalType(exactFloat(aType->slopeAdjustmentFactor)), type);
     return aType->bias == 0.0 ? type : getFullPrecisionSumType(type, getMinimalType(exactFloat(aType->bias)));

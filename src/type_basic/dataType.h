@@ -16,6 +16,11 @@ inline bool isSingleMode(fxpDataTypeProp const& aType) { return aType.mode == FX
 inline bool isScaledDouble(fxpDataTypeProp const& aType) { return aType.mode == FXP_MODE_SCALED_DOUBLE; }
 inline bool isBoolean(fxpDataTypeProp const& aType) { return aType.mode == FXP_MODE_BOOLEAN; }
 inline bool isFixedPoint(fxpDataTypeProp const& aType) { return aType.mode == FXP_MODE_FIXPT; }
+inline bool isDoubleOrScaledDouble(fxpDataTypeProp const& aType)
+{
+    return isDoubleMode(aType) || isScaledDouble(aType);
+}
+inline bool isFixedPointOrBoolean(fxpDataTypeProp const& aType) { return isFixedPoint(aType) || isBoolean(aType); }
 
 /// Double, single, half and scaled double: the value is a floating-point number.
 inline bool isFloating(fxpDataTypeProp const& aType)
@@ -40,10 +45,27 @@ inline bool isBinaryPoint(fxpDataTypeProp const& aType)
     return aType.slopeAdjustmentFactor == 1.0 && aType.bias == 0.0;
 }
 
+/// Only the exponents may differ: one binary point is as good as another.
+inline bool sameSlopeAndBias(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
+{
+    return aFirst.slopeAdjustmentFactor == aSecond.slopeAdjustmentFactor && aFirst.bias == aSecond.bias;
+}
 inline bool sameScaling(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
 {
-    return aFirst.fixedExponent == aSecond.fixedExponent &&
-           aFirst.slopeAdjustmentFactor == aSecond.slopeAdjustmentFactor && aFirst.bias == aSecond.bias;
+    return aFirst.fixedExponent == aSecond.fixedExponent && sameSlopeAndBias(aFirst, aSecond);
+}
+
+/// The type with nothing but its power of two, and the type without that either.
+inline fxpDataTypeProp toBinaryPoint(fxpDataTypeProp aType)
+{
+    aType.slopeAdjustmentFactor = 1.0;
+    aType.bias = 0.0;
+    return aType;
+}
+inline fxpDataTypeProp withoutScaling(fxpDataTypeProp aType)
+{
+    aType.fixedExponent = 0;
+    return toBinaryPoint(aType);
 }
 
 /// Seven fields agree; the override field is no part of the type. A NaN in the scaling never agrees.

@@ -25,7 +25,7 @@ unsigned int fxpDataTypeProp_GetSize(fxpDataTypeProp const* aType)
 
 int fxpDataTypeProp_GetChunkSize(fxpDataTypeProp const* aType)
 {
-    const bool isWide = (isFixedPoint(*aType) || isBoolean(*aType)) && aType->wordLength > 32;
+    const bool isWide = isFixedPointOrBoolean(*aType) && aType->wordLength > 32;
     return isWide ? fxpGetChunkSizeOfHost() : 32;
 }
 
@@ -48,7 +48,7 @@ double fxpDataTypeStoredIntLimit(fxpDataTypeProp const* aType, fixptTypeLimit aL
 
 double fxpDataTypeRWVLimit(fxpDataTypeProp const* aType, fixptTypeLimit aLimit)
 {
-    if (isFixedPoint(*aType) || isBoolean(*aType))
+    if (isFixedPointOrBoolean(*aType))
         return totalSlope(*aType) * fxpDataTypeStoredIntLimit(aType, aLimit) + aType->bias;
 
     const double largest =
@@ -96,7 +96,7 @@ bool fxpDataTypeFitsInFloatSingle(fxpDataTypeProp const* aType)
 
 bool fxpDataTypeUseStrictSingleIfNeeded(fxpDataTypeProp const* aType, bool aStrictSingle)
 {
-    return !isDoubleMode(*aType) && !isScaledDouble(*aType) && (aStrictSingle || fxpDataTypeFitsInFloatSingle(aType));
+    return !isDoubleOrScaledDouble(*aType) && (aStrictSingle || fxpDataTypeFitsInFloatSingle(aType));
 }
 
 bool fxpConversionIsExpressionFriendly(fxpBlockProperties*, fxpDataTypeProp const* aOutType,
@@ -106,8 +106,8 @@ bool fxpConversionIsExpressionFriendly(fxpBlockProperties*, fxpDataTypeProp cons
     fxpDataTypeProp const& in = *aInType;
 
     if (isDoubleMode(out) || isSingleMode(out) || isScaledDouble(out)) return true;
-    if (!(isFixedPoint(out) || isBoolean(out)) || !(isFixedPoint(in) || isBoolean(in))) return false;
-    if (out.slopeAdjustmentFactor != in.slopeAdjustmentFactor || out.bias != in.bias) return false;
+    if (!isFixedPointOrBoolean(out) || !isFixedPointOrBoolean(in)) return false;
+    if (!sameSlopeAndBias(out, in)) return false;
     if (aRounding != FXP_ROUND_FLOOR && out.fixedExponent > in.fixedExponent) return false;
     if (aOverflow == FXP_OVERFLOW_WRAP) return true;
     return isSigned(out) == isSigned(in) && in.wordLength + in.fixedExponent <= out.wordLength + out.fixedExponent;

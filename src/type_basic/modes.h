@@ -13,6 +13,13 @@ typedef enum fxpModeRounding_tag : std::uint32_t {
     FXP_ROUND_CONVERGENT = 6, ///< nearest, ties to even
 } fxpModeRounding;
 
+/// Whether a mode can make a positive value larger.
+constexpr bool canRoundUp(fxpModeRounding aRounding)
+{
+    return aRounding == FXP_ROUND_NEAR || aRounding == FXP_ROUND_CEIL || aRounding == FXP_ROUND_NEAR_CV ||
+           aRounding == FXP_ROUND_CONVERGENT;
+}
+
 /// What happens to a value outside its type's range.
 typedef enum fxpModeOverflow_tag : std::uint32_t {
     FXP_OVERFLOW_WRAP = 0,

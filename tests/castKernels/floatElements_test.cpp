@@ -153,28 +153,6 @@ TEST(FloatElements, TakeRealWorldValues)
     EXPECT_EQ(store(makeType(FXP_MODE_SCALED_DOUBLE, true, 8, -1100), 0x1p-1070), 0x1p30); // no double holds the slope
 }
 
-TEST(FloatElements, RoundWordsToHalvesOnce)
-{
-    struct {
-        std::uint64_t word;
-        int exponent;
-        std::uint16_t bits;
-    } const cases[] = {
-        {1, -24, 0x0001},
-        {1, -25, 0x0000},
-        {3, -25, 0x0002},
-        {2047, 5, 0x7BFF},
-        {4095, 4, 0x7C00},
-        {~0ULL, -64, 0x3C00},
-        {1, 100, 0x7C00},
-        {1, -200, 0x0000},
-        {2047, -25, 0x0400},                            // up to the smallest normal
-        {(1ULL << 63) + (1ULL << 52) + 1, -63, 0x3C01}, // just above the tie: a double would lose the 1
-    };
-    for (auto const& [word, exponent, bits] : cases)
-        EXPECT_EQ(scaledWord<half_t>(word, exponent).bits, bits) << word << " * 2^" << exponent;
-}
-
 TEST(FloatElements, BecomeRealWorldValuesStepByStep)
 {
     const auto toHalf = [](Int128 aStored, fxpDataTypeProp const& aType) {

@@ -3,6 +3,7 @@
 #include "client/testClient.h"
 #include "dataTypeUtil/targetClient.h"
 #include "tools/featureSwitches.h"
+#include "type_basic/shortTypes.h"
 
 #include <gtest/gtest.h>
 
@@ -13,14 +14,6 @@ using DatatypeRules::CustomFloatOutputTypeRule;
 
 namespace {
 
-constexpr fxpDataTypeProp s(int aLength, int aExponent = 0, double aSlope = 1.0, double aBias = 0.0)
-{
-    return makeFixedPoint(true, aLength, aExponent, aSlope, aBias);
-}
-constexpr fxpDataTypeProp u(int aLength, int aExponent = 0, double aSlope = 1.0, double aBias = 0.0)
-{
-    return makeFixedPoint(false, aLength, aExponent, aSlope, aBias);
-}
 constexpr fxpDataTypeProp scaledDouble(fxpDataTypeProp aType)
 {
     aType.mode = FXP_MODE_SCALED_DOUBLE;

@@ -3,6 +3,7 @@
 #include "client/testClient.h"
 #include "dataTypeUtil/targetClient.h"
 #include "type_basic/dataType.h"
+#include "type_basic/shortTypes.h"
 
 #include <gtest/gtest.h>
 
@@ -11,14 +12,6 @@
 
 namespace {
 
-constexpr fxpDataTypeProp s(int aLength, int aExponent = 0, double aSlope = 1.0, double aBias = 0.0)
-{
-    return makeFixedPoint(true, aLength, aExponent, aSlope, aBias);
-}
-constexpr fxpDataTypeProp u(int aLength, int aExponent = 0, double aSlope = 1.0, double aBias = 0.0)
-{
-    return makeFixedPoint(false, aLength, aExponent, aSlope, aBias);
-}
 constexpr fxpDataTypeProp scaledDouble(int aLength, int aExponent = 0)
 {
     return makeType(FXP_MODE_SCALED_DOUBLE, true, aLength, aExponent);

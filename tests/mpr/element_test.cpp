@@ -1,6 +1,7 @@
 #include "mpr/element.h"
 
 #include "mpr/plainValue.h"
+#include "type_basic/shortTypes.h"
 #include "type_basic/thinValue.h"
 
 #include <gtest/gtest.h>
@@ -19,14 +20,6 @@ namespace {
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
 
-constexpr fxpDataTypeProp u(int aWordLength, int aExponent = 0, double aSlope = 1.0, double aBias = 0.0)
-{
-    return makeFixedPoint(false, aWordLength, aExponent, aSlope, aBias);
-}
-constexpr fxpDataTypeProp s(int aWordLength, int aExponent = 0, double aSlope = 1.0, double aBias = 0.0)
-{
-    return makeFixedPoint(true, aWordLength, aExponent, aSlope, aBias);
-}
 constexpr fxpDataTypeProp scaledDouble(int aExponent, double aSlope, double aBias)
 {
     return makeType(FXP_MODE_SCALED_DOUBLE, true, 16, aExponent, aSlope, aBias);

@@ -4,6 +4,7 @@
 #include "type_basic/dataType.h"
 #include "type_basic/dataTypeText.h"
 #include "type_basic/fxpScalarOversized.h"
+#include "type_basic/shortTypes.h"
 
 #include <gtest/gtest.h>
 
@@ -23,14 +24,6 @@ namespace {
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
 
-constexpr fxpDataTypeProp u(int aLength, int aExponent = 0, double aSlope = 1.0, double aBias = 0.0)
-{
-    return makeFixedPoint(false, aLength, aExponent, aSlope, aBias);
-}
-constexpr fxpDataTypeProp s(int aLength, int aExponent = 0, double aSlope = 1.0, double aBias = 0.0)
-{
-    return makeFixedPoint(true, aLength, aExponent, aSlope, aBias);
-}
 constexpr fxpDataTypeProp scaledDouble(int aExponent = 0, double aSlope = 1.0, double aBias = 0.0)
 {
     return makeType(FXP_MODE_SCALED_DOUBLE, true, 16, aExponent, aSlope, aBias);

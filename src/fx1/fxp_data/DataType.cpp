@@ -96,20 +96,10 @@ DataType DataType::nominallyScaledType() const
 {
     if (isScaledDouble(fRecord)) return doubleT();
     if (!isTrueFixpt()) return *this;
-    fxpDataTypeProp record = fRecord;
-    record.fixedExponent = 0;
-    record.slopeAdjustmentFactor = 1.0;
-    record.bias = 0.0;
-    return record;
+    return withoutScaling(fRecord);
 }
 
-DataType DataType::binaryPart() const
-{
-    fxpDataTypeProp record = fixedPointRecord();
-    record.slopeAdjustmentFactor = 1.0;
-    record.bias = 0.0;
-    return record;
-}
+DataType DataType::binaryPart() const { return toBinaryPoint(fixedPointRecord()); }
 
 DataType DataType::fixptToScaledDouble() const
 {
@@ -165,8 +155,8 @@ tribool DataType::fitsIn(DataType const& aOther) const
     if (isHalf(in))
         return isSigned(out) && isBinaryPoint(out) && out.fixedExponent <= -24 &&
                out.fixedExponent + out.wordLength >= 17;
-    if (isTrueFloat() || in.bias != out.bias || in.slopeAdjustmentFactor != out.slopeAdjustmentFactor ||
-        out.fixedExponent > in.fixedExponent || (isSigned(in) && !isSigned(out)))
+    if (isTrueFloat() || !sameSlopeAndBias(in, out) || out.fixedExponent > in.fixedExponent ||
+        (isSigned(in) && !isSigned(out)))
         return false;
     const auto compareEnds = [&](Integer (*aEnd)(fxpDataTypeProp const&)) {
         return mpr::compare(aEnd(in), in.fixedExponent, aEnd(out), out.fixedExponent);

@@ -59,7 +59,7 @@ public:
     std::size_t sizeofCompact() const { return fxpDataTypeProp_GetSize(&fRecord); }
 
     bool isTrueFixpt() const { return isFixedPoint(fRecord); }
-    bool isDoubleOrScaledDouble() const { return isDoubleMode(fRecord) || isScaledDouble(fRecord); }
+    bool isDoubleOrScaledDouble() const { return ::isDoubleOrScaledDouble(fRecord); }
     bool isTrueFloat() const { return isFloating(fRecord) && !isScaledDouble(fRecord); }
     bool isFloat() const { return isFloating(fRecord); }
     bool hasNaNs() const { return isFloating(fRecord) || fRecord.mode == FXP_MODE_HALF; }

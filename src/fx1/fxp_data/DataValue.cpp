@@ -215,8 +215,7 @@ DataValue DataValue::convert(DataType const& aType, MathMode const& aMode) const
     fxpDataTypeProp const &in = record(), &out = storable(aType);
     DataStorage storage = {};
     // Most casts only move the binary point, which takes no plan.
-    const bool isShift = fType.isTrueFixpt() && aType.isTrueFixpt() && in.bias == out.bias &&
-                         in.slopeAdjustmentFactor == out.slopeAdjustmentFactor;
+    const bool isShift = fType.isTrueFixpt() && aType.isTrueFixpt() && sameSlopeAndBias(in, out);
     raiseIfStopped(isShift
                        ? fhpFsoConvertFat2FatRad(nullptr, &storage, &out, fStorage, &in, aMode.rounding, aMode.overflow)
                        : fhpFsoConvertFat2Fat(getArithmeticContext(), &storage, &out, fStorage, &in, aMode.rounding,
@@ -289,10 +288,8 @@ DataValue DataValue::fixptShrinkWordLength() const
 DataValue DataValue::fxpQuantizeStoredInteger(DataType& aType, fxpRemoveTrailingZerosChoice aChoice,
                                               MathMode const& aMode) const
 {
-    fxpDataTypeProp type = aType.getFxpDataTypeProp(), stored = type;
-    stored.fixedExponent = 0;
-    stored.slopeAdjustmentFactor = 1.0;
-    stored.bias = 0.0;
+    fxpDataTypeProp type = aType.getFxpDataTypeProp();
+    const fxpDataTypeProp stored = withoutScaling(type);
     const DataValue quantized = convert(stored, aMode);
     if (aChoice != FXP_REMOVE_TRAILING_ZEROS || !aType.isTrueFixpt()) return quantized;
     const DataValue result = quantized.removeTrailingZeros();

@@ -23,12 +23,6 @@ namespace {
 
 constexpr int kMantissaBits = 53;
 
-/// A stored integer under its whole scaling, without rounding.
-mpr::ExactValue exactValue(DataStorage const& aStorage, fxpDataTypeProp const& aType)
-{
-    return mpr::scale(Integer::ofStored(loadStored(aStorage, aType), isSigned(aType)), aType);
-}
-
 /// A record may hold anything.
 bool hasScaling(fxpDataTypeProp const& aType)
 {
@@ -93,8 +87,7 @@ bool floatFits(DataValue const& aValue, fxpDataTypeProp const& aInType, fxpDataT
 bool fixedFits(DataValue const& aValue, fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType)
 {
     const double slope = aOutType.slopeAdjustmentFactor, bias = aOutType.bias;
-    if (aInType.slopeAdjustmentFactor == slope && aInType.bias == bias)
-        return isStoredIn(aValue.getFatVal(), aInType, aOutType);
+    if (sameSlopeAndBias(aInType, aOutType)) return isStoredIn(aValue.getFatVal(), aInType, aOutType);
 
     // Doubles round slopes like 0.1, so that 3 * 0.1 isn't 0.3. That counts as equal while it is far below a unit.
     const double number = aValue.toDouble();
@@ -154,7 +147,7 @@ bool DataValue::fitsIn(DataType const& aType, fxpBlockProperties* aBlock) const
     if (isScaledDouble(in))
         return askFixpt(*this, false, [&](DataValue const& aFixpt) { return aFixpt.fitsIn(aType, aBlock); });
     if (isScaledDouble(out)) {
-        if (in.slopeAdjustmentFactor != out.slopeAdjustmentFactor || in.bias != out.bias) return false;
+        if (!sameSlopeAndBias(in, out)) return false;
         return askFixpt(*this, false, [&](DataValue const& aFixpt) {
             fxpDataTypeProp type = aFixpt.fType.binaryPart().getFxpDataTypeProp();
             return !__builtin_sub_overflow(type.fixedExponent, out.fixedExponent, &type.fixedExponent) &&

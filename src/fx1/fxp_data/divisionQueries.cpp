@@ -9,13 +9,6 @@
 
 #include <cmath>
 
-/// The modes that can raise the magnitude of a quotient.
-static bool roundsUp(fxpModeRounding aRounding)
-{
-    return aRounding == FXP_ROUND_NEAR || aRounding == FXP_ROUND_CEIL || aRounding == FXP_ROUND_NEAR_CV ||
-           aRounding == FXP_ROUND_CONVERGENT;
-}
-
 /// Of the stored quotient's lowest bit, in the output's stored integer.
 static std::int64_t exponentOfQuotient(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aDividendType,
                                        fxpDataTypeProp const& aDivisorType)
@@ -36,7 +29,7 @@ bool isDivOverflowPossible(fxpDataTypeProp const& aOutType, fxpDataTypeProp cons
     const std::int64_t room = aOutType.wordLength - isSigned(aOutType);
     const std::int64_t needed = aDividendType.wordLength - isSigned(aDividendType) + up;
     if (needed > room || (needed == room && isSigned(aDividendType) && isSigned(aDivisorType))) return true;
-    if ((needed == room || room == 0) && up < 0 && roundsUp(aRounding)) return true;
+    if ((needed == room || room == 0) && up < 0 && canRoundUp(aRounding)) return true;
     aIsOnlyNegative = !isSigned(aOutType) && (isSigned(aDividendType) || isSigned(aDivisorType));
     return aIsOnlyNegative;
 }
@@ -63,8 +56,8 @@ bool isDivOverflowPossible(fxpBlockProperties const&, fxpDataTypeProp const& aOu
     const std::int64_t up = exponentOfQuotient(aOutType, aDividendType, aDivisorType);
     const std::int64_t needed = aDividendType.wordLength - (isDividendSigned && !isNegativePower) + up - log2;
     const std::int64_t room = aOutType.wordLength - isSigned(aOutType);
-    const bool canRoundUp = (isPositive || isDividendSigned) && roundsUp(aRounding) && (log2 > 0 || up < 0);
-    return needed + canRoundUp > room || (canRoundUp && room == 0);
+    const bool mayRoundUp = (isPositive || isDividendSigned) && canRoundUp(aRounding) && (log2 > 0 || up < 0);
+    return needed + mayRoundUp > room || (mayRoundUp && room == 0);
 }
 
 bool fxpCastCanComputNetSlopeViaRationalApproximation(fxpBlockProperties const& aBlock, FXP::DataValue& aNumerator,

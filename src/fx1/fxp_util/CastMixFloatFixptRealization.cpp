@@ -20,13 +20,11 @@ void fxpCastGetNetNominalDatatypes(fxpDataTypeProp* aNetInType, fxpDataTypeProp*
     aNetInType->bias = bias;
 }
 
-static bool isWide(fxpDataTypeProp const& aType) { return isScaledDouble(aType) || isDoubleMode(aType); }
-
 /// A net slope beyond the input's format would be infinite there, but its inverse isn't.
 static bool exceedsFormat(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType, bool aStrictSingle)
 {
     const int exponent = aInType.fixedExponent - aOutType.fixedExponent;
-    if (isWide(aInType) || isWide(aOutType)) return exponent >= 1024;
+    if (isDoubleOrScaledDouble(aInType) || isDoubleOrScaledDouble(aOutType)) return exponent >= 1024;
     if (isHalf(aInType) && clientSupportsStrictHalf(nullptr)) return exponent >= 16;
     return isFloating(aInType) && exponent >= (aStrictSingle ? 127 : 1024);
 }
@@ -34,7 +32,7 @@ static bool exceedsFormat(fxpDataTypeProp const& aOutType, fxpDataTypeProp const
 static fxpDataTypeProp calculationType(CastMixFloatFixptRealization const& aCast)
 {
     fxpDataTypeProp const &out = *aCast.pFxpDtpY(), &in = *aCast.pFxpDtpU();
-    if (isWide(out) || isWide(in)) return kDoubleType;
+    if (isDoubleOrScaledDouble(out) || isDoubleOrScaledDouble(in)) return kDoubleType;
     if (aCast.useStrictSingle() && (isSingleMode(out) || isSingleMode(in))) return kSingleType;
     return DatatypeRules::floatingType(
         DatatypeRules::mixedCastPriority(in, out,

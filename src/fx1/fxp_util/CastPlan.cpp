@@ -21,14 +21,6 @@
 
 using mpr::ExactValue;
 
-static fxpDataTypeProp withoutScaling(fxpDataTypeProp aType, int aFixedExponent)
-{
-    aType.fixedExponent = aFixedExponent;
-    aType.slopeAdjustmentFactor = 1.0;
-    aType.bias = 0.0;
-    return aType;
-}
-
 /// The value in units of 2^aExponent. So far above them nothing fits any more, however far it is.
 static Integer roundNearby(ExactValue aValue, int aExponent, fxpModeRounding aRounding)
 {
@@ -37,21 +29,17 @@ static Integer roundNearby(ExactValue aValue, int aExponent, fxpModeRounding aRo
     return mpr::roundTo(aValue, aExponent, aRounding);
 }
 
-NetScalingStep::Constant NetScalingStep::examine(fxpBlockProperties* aBlock, double aValue,
-                                                 fxpDataTypeProp const& aType, double aIdeal)
+NetScalingConstant NetScalingStep::examine(fxpBlockProperties* aBlock, double aValue, fxpDataTypeProp const& aType,
+                                           double aIdeal)
 {
-    if (!hearsOfNetScaling(aBlock)) return {};
-    fxpScalarOversized quantized, ideal = {};
+    fxpScalarOversized quantized;
     fhpConvertRwvDbl2Fat(nullptr, &quantized, &aType, aValue, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
-    ideal.FltPt = aIdeal;
-    return {fhpFsoDiagnoseConvertedDataWithOriginal(&quantized, &aType, &ideal, &kDoubleType),
-            fhpConvertFat2RwvDbl(&quantized, &aType), aIdeal};
+    return examineNetScaling(aBlock, quantized, aType, aIdeal);
 }
 
 NetScalingStep::NetScalingStep(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType,
                                fxpDataTypeProp const& aInType, int aRounding, int aOverflow)
-    : fInType(withoutScaling(aInType, aInType.fixedExponent)),
-      fOutType(withoutScaling(aOutType, aOutType.fixedExponent)), fRounding(castRounding(aRounding)),
+    : fInType(toBinaryPoint(aInType)), fOutType(toBinaryPoint(aOutType)), fRounding(castRounding(aRounding)),
       fOverflow(fxpModeOverflow(aOverflow)), fProductType(fInType)
 {
     if (aInType.slopeAdjustmentFactor != aOutType.slopeAdjustmentFactor) setSlope(aBlock, aOutType, aInType);
@@ -72,8 +60,7 @@ void NetScalingStep::setSlope(fxpBlockProperties* aBlock, fxpDataTypeProp const&
         fRounding = fraction->rounding;
         const double ideal = std::ldexp(ratio, aInType.fixedExponent - aOutType.fixedExponent);
         const double quantized = double(fraction->numerator) / double(fraction->denominator);
-        const bool misses = std::fabs(1.0 - quantized / ideal) > 0x1p-52;
-        fSlopeConstant = {misses ? FXP_LOSS_PRECISION : FXP_LOSS_NONE, quantized, ideal};
+        fSlopeConstant = {lossOfRatio(quantized, ideal), quantized, ideal};
         return;
     }
     const VARNEX::NetSlopeAdjustQuantizer quantizer(client, aInType, aOutType, fRounding);
@@ -101,7 +88,7 @@ void NetScalingStep::setBias(fxpBlockProperties* aBlock, double aBias)
 /// The fraction stands for the whole net slope, powers of two included: integers are divided.
 mpr::Quotient NetScalingStep::divide(Integer const& aProduct, fxpDataTypeProp const& aType) const
 {
-    const fxpDataTypeProp type = withoutScaling(aType, 0);
+    const fxpDataTypeProp type = withoutScaling(aType);
     return mpr::divide({aProduct, type}, {*fDenominator, type}, type, fRounding, fOverflow, false);
 }
 
@@ -118,11 +105,10 @@ tssvDiagnosticImpl* NetScalingStep::apply(fxpBlockProperties* aBlock, fxpScalarO
 tssvDiagnosticImpl* NetScalingStep::applyLong(fxpBlockProperties* aBlock, fxpScalarOversized& aOut,
                                               Int128 aStored) const
 {
-    for (Constant const* const constant : {&fSlopeConstant, &fBiasConstant}) {
+    for (NetScalingConstant const* const constant : {&fSlopeConstant, &fBiasConstant}) {
         if (constant->loss == FXP_LOSS_NONE) continue;
         tssvDiagnosticImpl* const diagnostic =
-            reportNetScaling(aBlock, constant->loss, constant->quantized, constant->ideal,
-                             constant == &fBiasConstant ? FXP_NET_BIAS : FXP_NET_SLOPE);
+            constant->report(aBlock, constant == &fBiasConstant ? FXP_NET_BIAS : FXP_NET_SLOPE);
         if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
     }
 

@@ -3,6 +3,7 @@
 #include "client/reporting.h"
 #include "export.h"
 #include "fx1/fxp_util/CastMixFloatFixptRealization.h"
+#include "fx1/fxp_util/netScalingDiagnostics.h"
 #include "mpr/divide.h"
 #include "type_basic/fxpScalarOversized.h"
 #include "type_basic/modes.h"
@@ -31,12 +32,8 @@ public:
     fxpDataTypeProp const& outType() const { return fOutType; }
 
 private:
-    /// How a slope or bias differs from the ideal one as the target holds it. The client hears of it at each element.
-    struct Constant {
-        FxpConversionLoss loss = FXP_LOSS_NONE;
-        double quantized = 0.0, ideal = 0.0;
-    };
-    static Constant examine(fxpBlockProperties* aBlock, double aValue, fxpDataTypeProp const& aType, double aIdeal);
+    static NetScalingConstant examine(fxpBlockProperties* aBlock, double aValue, fxpDataTypeProp const& aType,
+                                      double aIdeal);
 
     void setSlope(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType);
     void setBias(fxpBlockProperties* aBlock, double aBias);
@@ -52,7 +49,7 @@ private:
     std::optional<Integer> fBias;        ///< in units of the output
     fxpDataTypeProp fProductType;        ///< of input and factor
     bool fIsSimple;                      ///< one product that a machine integer holds, and nothing to tell
-    Constant fSlopeConstant, fBiasConstant;
+    NetScalingConstant fSlopeConstant, fBiasConstant;
 };
 
 /// How values of one type become values of another, decided once for as many as there are. The types and the block's

@@ -138,7 +138,8 @@ tssvDiagnosticImpl* ProductPlan::divideByZero(fxpScalarOversized& aOut, double a
     return storeRealWorldValue(fBlock, aOut, fOutType, quotient, fRounding, fOverflow);
 }
 
-static mpr::ExactValue exactValue(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)
+/// The stored integer with its power of two.
+static mpr::ExactValue binaryPointValue(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)
 {
     return {Integer::ofStored(loadStored(aValue, aType), isSigned(aType)), aType};
 }
@@ -148,16 +149,17 @@ tssvDiagnosticImpl* ProductPlan::applyExact(fxpScalarOversized& aOut, fxpScalarO
 {
     const fxpModeOverflow overflow = fxpModeOverflow(fOverflow);
     if (fRoad == Road::quotient) {
-        mpr::ExactValue divisor = exactValue(aSecond, fSecondType);
+        mpr::ExactValue divisor = binaryPointValue(aSecond, fSecondType);
         // The target's long division has no place for the last bit of such a divisor.
         if (divisor.value.length() == FXP_MAX_BITS && (divisor.value & 1) != 0) divisor.value = divisor.value - 1;
-        const mpr::Quotient quotient = mpr::divide(exactValue(aFirst, fFirstType), divisor, fResultType,
+        const mpr::Quotient quotient = mpr::divide(binaryPointValue(aFirst, fFirstType), divisor, fResultType,
                                                    fxpModeRounding(fRounding), overflow, fHardwareFloors);
         return storeQuotient(fBlock, aOut, fResultType, quotient, overflow);
     }
     const fxpModeRounding rounding = castRounding(fRounding);
     if (fProductType.wordLength > FXP_MAX_BITS) {
-        const Integer product = exactValue(aFirst, fFirstType).value * exactValue(aSecond, fSecondType).value;
+        const Integer product =
+            binaryPointValue(aFirst, fFirstType).value * binaryPointValue(aSecond, fSecondType).value;
         return storeLongProduct(fBlock, aOut, fResultType, {product, fProductType}, rounding, overflow);
     }
     const Uint128 product = Uint128(loadStored(aFirst, fFirstType)) * Uint128(loadStored(aSecond, fSecondType));

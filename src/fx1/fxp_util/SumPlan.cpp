@@ -13,12 +13,12 @@ tssvDiagnosticImpl* SumPlan::prepare(fxpBlockProperties* aBlock, fxpDataTypeProp
     fOperandType = aOperandType;
     fRounding = aRounding;
     fOverflow = aOverflow;
-    if (isFixedPoint(aType) || isBoolean(aType)) {
+    if (isFixedPointOrBoolean(aType)) {
         fxpDataTypeProp unbiased = aType;
         unbiased.bias = 0.0;
         return fCast.prepare(aBlock, unbiased, aOperandType, aRounding, aOverflow);
     }
-    fCalcType = isDoubleMode(aType) || isScaledDouble(aType)                         ? kDoubleType
+    fCalcType = isDoubleOrScaledDouble(aType)                                        ? kDoubleType
                 : isSingleMode(aType) || !clientSupportsStrictHalf(clientOf(aBlock)) ? kSingleType
                                                                                      : kHalfType;
     return nullptr;

@@ -46,6 +46,11 @@ inline char* outputAddress(void* aData, fxpArrayProp_tag const& aArray, std::uin
     return static_cast<char*>(aData) + aIndex * aArray.elementSize * (aArray.isComplex != 0 ? 2 : 1);
 }
 
+/// Whether an output can be written in blocks without changing inputs that are read later. Both arrays lie in one
+/// piece.
+bool canWriteBlocks(void const* aOut, fxpArrayProp_tag const& aOutArray, void const* aIn,
+                    fxpArrayProp_tag const& aInArray);
+
 /// The imaginary part of a real element is 0.
 inline fxpScalarOversizedComplex_tag readElement(char const* aElement, fxpArrayProp_tag const& aArray)
 {

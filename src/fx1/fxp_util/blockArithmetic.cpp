@@ -8,7 +8,6 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
-#include <functional>
 #include <type_traits>
 
 namespace {
@@ -168,16 +167,6 @@ bool extends(fxpDataTypeProp const& aType, fxpDataTypeProp const& aOther)
     const int room = aType.wordLength - aOther.wordLength;
     return aType.fixedExponent == aOther.fixedExponent &&
            (isSigned(aType) == isSigned(aOther) ? room >= 0 : isSigned(aType) && room > 0);
-}
-
-bool canWriteBlocks(void const* aOut, fxpArrayProp_tag const& aOutArray, void const* aIn,
-                    fxpArrayProp_tag const& aInArray)
-{
-    auto const *const out = static_cast<char const*>(aOut), *const in = static_cast<char const*>(aIn);
-    const std::less_equal<> isBefore;
-    return isBefore(out + aOutArray.numElements * aOutArray.elementSize, in) ||
-           isBefore(in + aInArray.numElements * aInArray.elementSize, out) ||
-           (in == out && aOutArray.elementSize <= aInArray.elementSize);
 }
 
 bool accumulateBlock(void* aOut, fxpDataTypeProp const& aOutType, void const* aIn, fxpDataTypeProp const& aInType,

@@ -20,10 +20,6 @@ bool holdsMachineIntegers(void const* aData, fxpArrayProp_tag const& aArray);
 /// Whether a type of machine integers holds all values of another one, with the same stored integers.
 bool extends(fxpDataTypeProp const& aType, fxpDataTypeProp const& aOther);
 
-/// Whether an output can be written in blocks without changing inputs that are read later.
-bool canWriteBlocks(void const* aOut, fxpArrayProp_tag const& aOutArray, void const* aIn,
-                    fxpArrayProp_tag const& aInArray);
-
 /// Adds inputs to outputs, or subtracts them. The output's type extends the input's.
 bool accumulateBlock(void* aOut, fxpDataTypeProp const& aOutType, void const* aIn, fxpDataTypeProp const& aInType,
                      std::size_t aCount, bool aIsSubtracted);

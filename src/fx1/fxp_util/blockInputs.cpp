@@ -55,7 +55,7 @@ tssvDiagnosticImpl* Convert_DblToFxpDtpDoSat(fxpBlockProperties* aBlock, double 
 
 void fxpRemoveTrailingZeros(char* aThin, fxpDataTypeProp* aType)
 {
-    if (!isFixedPoint(*aType) && !isBoolean(*aType)) return;
+    if (!isFixedPointOrBoolean(*aType)) return;
     fxpScalarOversized value;
     fhpReformatThin2Fat(&value, aType, aThin);
     fsoRemoveTrailingZeros(aType, &value, false);

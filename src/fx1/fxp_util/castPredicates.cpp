@@ -13,16 +13,11 @@ static fxpDataTypeProp withoutBoolean(fxpDataTypeProp aType)
     return aType;
 }
 
-static bool sharesScale(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
-{
-    return aFirst.slopeAdjustmentFactor == aSecond.slopeAdjustmentFactor && aFirst.bias == aSecond.bias;
-}
-
 bool VARNEX::castCanLosePrecision(fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType)
 {
     if (sameType(aInType, aOutType)) return false;
     const fxpDataTypeProp in = withoutBoolean(aInType), out = withoutBoolean(aOutType);
-    if (sharesScale(in, out)) return in.fixedExponent < out.fixedExponent;
+    if (sameSlopeAndBias(in, out)) return in.fixedExponent < out.fixedExponent;
     const auto isWhole = [](double aValue) { return std::trunc(aValue) == aValue; };
     return !isWhole(totalSlope(in) / totalSlope(out)) || !isWhole((in.bias - out.bias) / totalSlope(out));
 }
@@ -32,7 +27,7 @@ bool VARNEX::signalCastCanBeOutOfBounds(VarnexClientInterface const& aClient, fx
 {
     if (sameType(aInType, aOutType) || (isBoolean(aInType) && isBoolean(aOutType))) return false;
     const fxpDataTypeProp in = withoutBoolean(aInType), out = withoutBoolean(aOutType);
-    if (sharesScale(in, out)) {
+    if (sameSlopeAndBias(in, out)) {
         const auto topOf = [](fxpDataTypeProp const& aType) {
             return std::int64_t{aType.fixedExponent} + aType.wordLength - isSigned(aType);
         };

@@ -2,9 +2,7 @@
 
 #include "dataTypeUtil/commonType.h"
 #include "fx1/fxp_util/CastPlan.h"
-#include "type_basic/thinValue.h"
-
-#include <cmath>
+#include "fx1/fxp_util/fatTests.h"
 
 static constexpr int kUndecided = -10;
 
@@ -30,18 +28,13 @@ tssvDiagnosticImpl* fxp_FAT_ValueCompareDiffDT(fxpBlockProperties* aBlock, fxpSc
                                                fxpDataTypeProp const* aSecondType, int* aResult, int aRounding,
                                                int aOverflow, bool aMaxPrecision)
 {
-    const auto isFixed = [](fxpDataTypeProp const& aType) { return isFixedPoint(aType) || isBoolean(aType); };
     *aResult = kUndecided;
-    if (sameType(*aFirstType, *aSecondType)) {
+    const bool areFixed = isFixedPointOrBoolean(*aFirstType) && isFixedPointOrBoolean(*aSecondType);
+    if (sameType(*aFirstType, *aSecondType))
         *aResult = fxp_FAT_ValueCompareSameDT(aFirst, aSecond, aFirstType);
-    } else if (isFixed(*aFirstType) && isFixed(*aSecondType) && aFirstType->bias == aSecondType->bias &&
-               aFirstType->slopeAdjustmentFactor == aSecondType->slopeAdjustmentFactor) {
-        *aResult = fxp_FAT_ValueCompareBinPt(aFirst, aFirstType, aSecond, aSecondType);
-    } else if (isFloating(*aFirstType) && isFloating(*aSecondType)) {
-        const double first = fhpConvertFat2RwvDbl(aFirst, aFirstType),
-                     second = fhpConvertFat2RwvDbl(aSecond, aSecondType);
-        *aResult = std::isnan(first) || std::isnan(second) ? 2 : (first > second) - (first < second);
-    }
+    else if ((areFixed && sameSlopeAndBias(*aFirstType, *aSecondType)) ||
+             (isFloating(*aFirstType) && isFloating(*aSecondType)))
+        *aResult = fxp_FAT_ValueCompareAnyDT(aFirst, aFirstType, aSecond, aSecondType);
     if (*aResult != kUndecided || holdsError(aBlock)) return nullptr;
 
     fxpDataTypeProp common;

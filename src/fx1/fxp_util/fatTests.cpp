@@ -7,10 +7,7 @@
 #include <cmath>
 
 /// The stored integer decides alone.
-static bool isUnbiased(fxpDataTypeProp const& aType)
-{
-    return (isFixedPoint(aType) || isBoolean(aType)) && aType.bias == 0.0;
-}
+static bool isUnbiased(fxpDataTypeProp const& aType) { return isFixedPointOrBoolean(aType) && aType.bias == 0.0; }
 
 bool fxpDataTypeCanRepresentZero(fxpDataTypeProp const* aType)
 {
@@ -45,8 +42,7 @@ bool fxp_FAT_IsNegative(fxpScalarOversized const* aValue, fxpDataTypeProp const*
 int fxp_FAT_ValueCompareAnyDT(fxpScalarOversized const* aFirst, fxpDataTypeProp const* aFirstType,
                               fxpScalarOversized const* aSecond, fxpDataTypeProp const* aSecondType)
 {
-    if (!isFloating(*aFirstType) && !isFloating(*aSecondType) && aFirstType->bias == aSecondType->bias &&
-        aFirstType->slopeAdjustmentFactor == aSecondType->slopeAdjustmentFactor)
+    if (!isFloating(*aFirstType) && !isFloating(*aSecondType) && sameSlopeAndBias(*aFirstType, *aSecondType))
         return fxp_FAT_ValueCompareBinPt(aFirst, aFirstType, aSecond, aSecondType);
     const double first = fhpConvertFat2RwvDbl(aFirst, aFirstType), second = fhpConvertFat2RwvDbl(aSecond, aSecondType);
     if (std::isnan(first) || std::isnan(second)) return 2;

@@ -29,6 +29,12 @@ inline Int128 loadStored(fxpScalarOversized const& aValue, fxpDataTypeProp const
     return isSigned(aType) ? signExtend(bits, storedLength(aType)) : Int128(bits);
 }
 
+/// A fat value under its whole scaling, without rounding.
+inline mpr::ExactValue exactValue(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)
+{
+    return mpr::scale(Integer::ofStored(loadStored(aValue, aType), isSigned(aType)), aType);
+}
+
 /// Casts round down where the mode is none of the seven.
 inline fxpModeRounding castRounding(int aRounding)
 {

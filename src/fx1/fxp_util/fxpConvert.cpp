@@ -15,13 +15,10 @@ static bool suitsRuns(PlainRuns const& aRuns, char const* aOut, fxpArrayProp_tag
                       fxpArrayProp_tag const& aInArray)
 {
     fxpDataTypeProp const &type = *aOutArray.dataType, &loggingType = *aOutArray.loggingDataType;
-    const std::uint64_t count = aOutArray.numElements * (aOutArray.isComplex != 0 ? 2 : 1);
-    char const *const outEnd = aOut + count * aRuns.outSize(), *const inEnd = aIn + count * aRuns.inSize();
     return aRuns && aInArray.isDiscontiguous == 0 && (aInArray.isComplex != 0) == (aOutArray.isComplex != 0) &&
            aInArray.numElements == aOutArray.numElements && aInArray.elementSize == aRuns.inSize() &&
            aOutArray.elementSize == aRuns.outSize() && type.mode == loggingType.mode &&
-           type.wordLength == loggingType.wordLength &&
-           (inEnd <= aOut || outEnd <= aIn || (aIn == aOut && outEnd <= inEnd));
+           type.wordLength == loggingType.wordLength && canWriteBlocks(aOut, aOutArray, aIn, aInArray);
 }
 
 /// The same as element by element, only faster: clients hear of an element when all before it are written and logged.

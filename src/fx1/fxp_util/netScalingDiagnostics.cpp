@@ -37,16 +37,14 @@ bool representsExactly(Typed const& aFirst, Typed const& aSecond)
 
 bool isExactByType(fxpDataTypeProp const& aConverted, fxpDataTypeProp const& aOriginal)
 {
-    const auto isWide = [](fxpDataTypeProp const& aType) { return isScaledDouble(aType) || isDoubleMode(aType); };
-    if (isWide(aConverted) && isWide(aOriginal)) return true;
+    if (isDoubleOrScaledDouble(aConverted) && isDoubleOrScaledDouble(aOriginal)) return true;
     if (isDoubleMode(aConverted)) {
         const int bits = aOriginal.wordLength;
         return isFloating(aOriginal) || isBoolean(aOriginal) ||
                (isFixedPoint(aOriginal) && aOriginal.fixedExponent == 0 && isBinaryPoint(aOriginal) &&
                 (bits == 8 || bits == 16 || bits == 32));
     }
-    const auto isInteger = [](fxpDataTypeProp const& aType) { return isFixedPoint(aType) || isBoolean(aType); };
-    return isInteger(aConverted) && isInteger(aOriginal) &&
+    return isFixedPointOrBoolean(aConverted) && isFixedPointOrBoolean(aOriginal) &&
            fxpDataTypeCoversDataTypeSameSlope(&aConverted, &aOriginal) == 1;
 }
 
@@ -65,16 +63,12 @@ bool isExactByValue(Typed const& aConverted, Typed const& aOriginal)
     fxpScalarOversized convertedFat = {}, originalFat = {};
     convertedFat.FltPt = converted;
     originalFat.FltPt = original;
-    const bool sharesSlope = aConverted.type.slopeAdjustmentFactor == aOriginal.type.slopeAdjustmentFactor &&
-                             aConverted.type.bias == aOriginal.type.bias;
-    if (!sharesSlope && representsExactly({originalFat, kDoubleType}, aOriginal) &&
+    if (!sameSlopeAndBias(aConverted.type, aOriginal.type) &&
+        representsExactly({originalFat, kDoubleType}, aOriginal) &&
         representsExactly({convertedFat, kDoubleType}, aConverted))
         return converted == original;
 
-    const auto exact = [](Typed const& aValue) {
-        return mpr::scale(Integer::ofStored(loadStored(aValue.value, aValue.type), isSigned(aValue.type)), aValue.type);
-    };
-    return compare(exact(aConverted), exact(aOriginal)) == 0;
+    return compare(exactValue(aConverted.value, aConverted.type), exactValue(aOriginal.value, aOriginal.type)) == 0;
 }
 
 bool isOverflow(Typed const& aConverted, Typed const& aOriginal)
@@ -90,8 +84,7 @@ bool isOverflow(Typed const& aConverted, Typed const& aOriginal)
         return distance > unit || (distance == unit && original < type.bias);
     }
     if (!isFloating(type) || std::isfinite(aConverted.value.FltPt)) return false;
-    return isScaledDouble(type) || isDoubleMode(type) || !isFloating(aOriginal.type) ||
-           std::isfinite(aOriginal.value.FltPt);
+    return isDoubleOrScaledDouble(type) || !isFloating(aOriginal.type) || std::isfinite(aOriginal.value.FltPt);
 }
 
 } // namespace
@@ -109,7 +102,8 @@ FxpConversionLoss fhpFsoDiagnoseConvertedDataWithOriginal(fxpScalarOversized con
     return original.realWorld() != 0.0 && converted.realWorld() == 0.0 ? FXP_LOSS_UNDERFLOW : FXP_LOSS_PRECISION;
 }
 
-bool hearsOfNetScaling(fxpBlockProperties const* aBlock)
+/// Whether anybody would hear of a constant that isn't ideal.
+static bool hearsOfNetScaling(fxpBlockProperties const* aBlock)
 {
     fxpClientProp const* const client = clientOf(aBlock);
     TSTypeSys::DataTypeTable const* const table = dataTypeTableOf(client);
@@ -119,15 +113,21 @@ bool hearsOfNetScaling(fxpBlockProperties const* aBlock)
            table->getFixptConstUnderflowDiagnostic() != 0;
 }
 
+NetScalingConstant examineNetScaling(fxpBlockProperties const* aBlock, fxpScalarOversized const& aQuantized,
+                                     fxpDataTypeProp const& aType, double aIdeal)
+{
+    if (!hearsOfNetScaling(aBlock)) return {};
+    fxpScalarOversized ideal = {};
+    ideal.FltPt = aIdeal;
+    return {fhpFsoDiagnoseConvertedDataWithOriginal(&aQuantized, &aType, &ideal, &kDoubleType),
+            fhpConvertFat2RwvDbl(&aQuantized, &aType), aIdeal};
+}
+
 tssvDiagnosticImpl* fhpFsoDiagnoseAndReportNetScaling(fxpBlockProperties* aBlock, fxpScalarOversized const* aQuantized,
                                                       fxpDataTypeProp const* aType, FxpDiagnosticType aWhat,
                                                       double aIdeal)
 {
-    if (!hearsOfNetScaling(aBlock)) return nullptr;
-    fxpScalarOversized ideal = {};
-    ideal.FltPt = aIdeal;
-    const FxpConversionLoss loss = fhpFsoDiagnoseConvertedDataWithOriginal(aQuantized, aType, &ideal, &kDoubleType);
-    return reportNetScaling(aBlock, loss, fhpConvertFat2RwvDbl(aQuantized, aType), aIdeal, aWhat);
+    return examineNetScaling(aBlock, *aQuantized, *aType, aIdeal).report(aBlock, aWhat);
 }
 
 tssvDiagnosticImpl* fxpScNetScalingCastAndDiagnostic(fxpBlockProperties* aBlock, char* aOut,

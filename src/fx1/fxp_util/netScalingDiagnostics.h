@@ -11,8 +11,20 @@ KTVARNEX_API FxpConversionLoss fhpFsoDiagnoseConvertedDataWithOriginal(fxpScalar
                                                                        fxpScalarOversized const* aOriginal,
                                                                        fxpDataTypeProp const* aOriginalType);
 
-/// Whether anybody would hear of a constant that isn't ideal. Ask before you classify one: it is costly.
-bool hearsOfNetScaling(fxpBlockProperties const* aBlock);
+/// How a constant of a cast, a slope or a bias, differs from the ideal one. That is costly to find, so it is found
+/// once, and the client hears of it at each element.
+struct NetScalingConstant {
+    FxpConversionLoss loss = FXP_LOSS_NONE;
+    double quantized = 0.0, ideal = 0.0;
+
+    tssvDiagnosticImpl* report(fxpBlockProperties* aBlock, FxpDiagnosticType aWhat) const
+    {
+        return reportNetScaling(aBlock, loss, quantized, ideal, aWhat);
+    }
+};
+/// Finds no difference where nobody would hear of one.
+NetScalingConstant examineNetScaling(fxpBlockProperties const* aBlock, fxpScalarOversized const& aQuantized,
+                                     fxpDataTypeProp const& aType, double aIdeal);
 
 /// Reports a constant of a cast, a slope or a bias, that isn't the ideal one.
 KTVARNEX_API tssvDiagnosticImpl* fhpFsoDiagnoseAndReportNetScaling(fxpBlockProperties* aBlock,

@@ -36,8 +36,7 @@ template <class Calc> Calc reciprocalOf(Calc aValue, unsigned int aIterations)
 fxpDataTypeProp calcTypeOf(VarnexClientInterface const* aClient, fxpDataTypeProp const& aOutType,
                            fxpDataTypeProp const& aInType)
 {
-    const auto isWide = [](fxpDataTypeProp const& aType) { return isDoubleMode(aType) || isScaledDouble(aType); };
-    if (isWide(aInType) || (isHalf(aInType) && isWide(aOutType))) return kDoubleType;
+    if (isDoubleOrScaledDouble(aInType) || (isHalf(aInType) && isDoubleOrScaledDouble(aOutType))) return kDoubleType;
     const auto allowsHalf = [&](fxpDataTypeProp const& aType) {
         return DatatypeRules::promotionOf(aClient, aType).priority == DatatypeRules::FloatPriority::Half;
     };

@@ -76,7 +76,7 @@ tssvDiagnosticImpl* ParameterCast::castParameter(char* aOut, void const* aIn)
         fhpFsoConvertFat2Fat(fBlock, &out, &fOutType, in, &fInType, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
     if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
     fhpReformatFat2Thin(aOut, &out, &fOutType);
-    if (isFloating(fInType) && (isFixedPoint(fOutType) || isBoolean(fOutType)) && std::isnan(in.FltPt)) {
+    if (isFloating(fInType) && isFixedPointOrBoolean(fOutType) && std::isnan(in.FltPt)) {
         diagnostic =
             FixPt_ReportDiagnosticError(fBlock, {"TessarilFixedPoint:util", "AttemptconvertNaN2Fix", std::string(fName),
                                                  fxpDataTypeToIdentifierString(&fOutType)});

@@ -19,8 +19,6 @@ constexpr int kRounding = FXP_ROUND_CONVERGENT, kOverflow = FXP_OVERFLOW_SATURAT
 
 void throwIfStopped(tssvDiagnosticImpl* aDiagnostic) { tssvThrowIExceptionFromDiagnostic(aDiagnostic, nullptr); }
 
-bool isInteger(fxpDataTypeProp const& aType) { return isFixedPoint(aType) || isBoolean(aType); }
-
 /// A value in as few bits as hold it.
 struct Shrunk {
     Shrunk(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType) : value(aValue), type(aType)
@@ -89,7 +87,7 @@ void addFsoToBestFso(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpDa
         aOutType = isFirstZero ? aSecondType : aFirstType;
         return;
     }
-    if (!isInteger(aFirstType) || !isInteger(aSecondType))
+    if (!isFixedPointOrBoolean(aFirstType) || !isFixedPointOrBoolean(aSecondType))
         return castDoubleToBestFso(aBlock, aOut, aOutType,
                                    fhpConvertFat2RwvDbl(&aFirst, &aFirstType) +
                                        fhpConvertFat2RwvDbl(&aSecond, &aSecondType));
@@ -119,7 +117,7 @@ void mulFsoBestFso(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpData
                    fxpScalarOversized const& aFirst, fxpDataTypeProp const& aFirstType,
                    fxpScalarOversized const& aSecond, fxpDataTypeProp const& aSecondType)
 {
-    if (!isInteger(aFirstType) || !isInteger(aSecondType))
+    if (!isFixedPointOrBoolean(aFirstType) || !isFixedPointOrBoolean(aSecondType))
         return castDoubleToBestFso(aBlock, aOut, aOutType,
                                    fhpConvertFat2RwvDbl(&aFirst, &aFirstType) *
                                        fhpConvertFat2RwvDbl(&aSecond, &aSecondType));
@@ -140,7 +138,7 @@ void mulFsoBestFso(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpData
 void mulDoubleFsoToBestFso(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpDataTypeProp& aOutType,
                            double aFirst, fxpScalarOversized const& aSecond, fxpDataTypeProp const& aSecondType)
 {
-    if (aFirst == 0.0 || !std::isfinite(aFirst) || !isInteger(aSecondType))
+    if (aFirst == 0.0 || !std::isfinite(aFirst) || !isFixedPointOrBoolean(aSecondType))
         return castDoubleToBestFso(aBlock, aOut, aOutType, aFirst * fhpConvertFat2RwvDbl(&aSecond, &aSecondType));
     fxpScalarOversized first;
     fxpDataTypeProp firstType;
@@ -152,7 +150,7 @@ void divFsoBestFso(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpData
                    fxpScalarOversized const& aFirst, fxpDataTypeProp const& aFirstType,
                    fxpScalarOversized const& aSecond, fxpDataTypeProp const& aSecondType)
 {
-    if (!isInteger(aFirstType) || !isInteger(aSecondType)) {
+    if (!isFixedPointOrBoolean(aFirstType) || !isFixedPointOrBoolean(aSecondType)) {
         const double quotient =
             fhpConvertFat2RwvDbl(&aFirst, &aFirstType) / fhpConvertFat2RwvDbl(&aSecond, &aSecondType);
         throwIfStopped(fhpConvertRwvDbl2Fat(aBlock, &aOut, &aOutType, quotient, kRounding, kOverflow));
@@ -178,10 +176,7 @@ void FXP::simOnlyLagrange(fxpBlockProperties* aBlock, void* aOut, void const* aF
                           fxpDataTypeProp const* aType, double aX, double aFirstX, double aSecondX, bool aExtrapolates)
 {
     using namespace pseudoFloat;
-    fxpDataTypeProp type = *aType; // of the stored integers: the line is the same for them
-    type.fixedExponent = 0;
-    type.slopeAdjustmentFactor = 1.0;
-    type.bias = 0.0;
+    const fxpDataTypeProp type = withoutScaling(*aType); // of the stored integers: the line is the same for them
     const auto copy = [&](void const* aElement) { std::memmove(aOut, aElement, fxpDataTypeProp_GetSize(aType)); };
     fxpScalarOversized first, second, out = {};
     fhpReformatThin2Fat(&first, &type, aFirst);

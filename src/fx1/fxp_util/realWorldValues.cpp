@@ -149,10 +149,7 @@ void const* fxpGetDataTypeStoredZero(fxpBlockProperties* aBlock, int aId)
 
 double fhpConvertFat2StoredIntegerDbl(fxpScalarOversized const* aFat, fxpDataTypeProp const* aType)
 {
-    fxpDataTypeProp unscaled = *aType;
-    unscaled.fixedExponent = 0;
-    unscaled.slopeAdjustmentFactor = 1.0;
-    unscaled.bias = 0.0;
+    const fxpDataTypeProp unscaled = withoutScaling(*aType);
     return fhpConvertFat2RwvDbl(aFat, &unscaled);
 }
 

@@ -33,9 +33,9 @@ tssvDiagnosticImpl* ReciprocalPlan::prepare(fxpBlockProperties* aBlock, fxpDataT
 {
     fBlock = aBlock;
     if (isFloating(aOutType) || isFloating(aInType)) {
-        fConstantType = makeFixedPoint(false, 2);
-        storeBits(fConstant, fConstantType, 1);
-        return fDivision.prepare(aBlock, aOutType, fConstantType, aInType, aRounding, aOverflow);
+        constexpr fxpDataTypeProp kTwoBits = makeFixedPoint(false, 2);
+        storeBits(fConstant, kTwoBits, 1);
+        return fDivision.prepare(aBlock, aOutType, kTwoBits, aInType, aRounding, aOverflow);
     }
     fxpDataTypeProp out = aOutType, in = aInType;
     tssvDiagnosticImpl* diagnostic = nullptr;
@@ -44,15 +44,12 @@ tssvDiagnosticImpl* ReciprocalPlan::prepare(fxpBlockProperties* aBlock, fxpDataT
     if (out.bias != 0.0) diagnostic = prepareRadixCast(aBlock, out, fOutCast, true, aRounding, aOverflow);
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
 
-    fIdeal =
+    const double ideal =
         std::ldexp(1.0 / (out.slopeAdjustmentFactor * in.slopeAdjustmentFactor), -out.fixedExponent - in.fixedExponent);
-    fConstantType = constantType(aBlock, fIdeal, isSigned(in));
-    fhpConvertRwvDbl2Fat(nullptr, &fConstant, &fConstantType, fIdeal, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
-    for (fxpDataTypeProp* const type : {&in, &out}) {
-        type->fixedExponent = 0;
-        type->slopeAdjustmentFactor = 1.0;
-    }
-    return fDivision.prepare(aBlock, out, fConstantType, in, aRounding, aOverflow);
+    const fxpDataTypeProp type = constantType(aBlock, ideal, isSigned(in));
+    fhpConvertRwvDbl2Fat(nullptr, &fConstant, &type, ideal, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+    fExamined = examineNetScaling(aBlock, fConstant, type, ideal);
+    return fDivision.prepare(aBlock, withoutScaling(out), type, withoutScaling(in), aRounding, aOverflow);
 }
 
 tssvDiagnosticImpl* ReciprocalPlan::apply(fxpScalarOversized& aOut, fxpScalarOversized const& aIn) const
@@ -60,8 +57,7 @@ tssvDiagnosticImpl* ReciprocalPlan::apply(fxpScalarOversized& aOut, fxpScalarOve
     fxpScalarOversized in = aIn, out = {};
     tssvDiagnosticImpl* diagnostic = fInCast ? fInCast->apply(in, in) : nullptr;
     if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
-    if (fIdeal != 1.0)
-        diagnostic = fhpFsoDiagnoseAndReportNetScaling(fBlock, &fConstant, &fConstantType, FXP_NET_SLOPE, fIdeal);
+    diagnostic = fExamined.report(fBlock, FXP_NET_SLOPE);
     if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
     if (!fOutCast) return fDivision.apply(aOut, fConstant, in);
     diagnostic = fDivision.apply(out, fConstant, in);

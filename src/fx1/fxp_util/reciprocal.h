@@ -14,9 +14,8 @@ public:
 private:
     fxpBlockProperties* fBlock = nullptr;
     std::optional<CastPlan> fInCast, fOutCast; ///< of types with a bias
-    double fIdeal = 1.0;
-    fxpDataTypeProp fConstantType = {};
     fxpScalarOversized fConstant = {};
+    NetScalingConstant fExamined; ///< the same constant, as the client may hear of it
     ProductPlan fDivision{ProductPlan::Operation::divide};
 };
 

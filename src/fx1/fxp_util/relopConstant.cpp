@@ -39,11 +39,7 @@ int fxpOptimizeRelOpForConstInput(fxpBlockProperties* aBlock, fxpDataTypeProp co
         settle(fhpFsoConvertFat2Fat(&block, &result, &aTo, aValue, &aFrom, FXP_ROUND_SIMPLEST, FXP_OVERFLOW_SATURATE));
         return result;
     };
-    fxpDataTypeProp integer = *aStoredIntegerType;
-    integer.fixedExponent = 0;
-    integer.slopeAdjustmentFactor = 1.0;
-    integer.bias = 0.0;
-    const fxpScalarOversized stored = convert(*aConstant, aValueType, integer);
+    const fxpScalarOversized stored = convert(*aConstant, aValueType, withoutScaling(*aStoredIntegerType));
     const fxpScalarOversized inCurrent = convert(stored, *aStoredIntegerType, current);
     const fxpScalarOversized inOther = convert(stored, *aStoredIntegerType, other);
     const fxpScalarOversized first = convert(inCurrent, current, common), second = convert(inOther, other, common);

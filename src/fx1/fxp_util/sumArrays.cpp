@@ -119,6 +119,7 @@ tssvDiagnosticImpl* accumulateCollapse(Operation const& aOperation, fxpBlockProp
                                        fxpOperationChoices const& aChoices)
 {
     std::optional<Accumulation> accumulation;
+    const bool addsBlocks = !aOperation.isSubtracted && addsMachineIntegers(aBlock, aOut, aOutArray, aIn, aInArray);
     const auto sum = [&](char* aElement, CollapseRun const& aRun) {
         tssvDiagnosticImpl* const diagnostic = reportFailedChecks(
             aBlock, aOperation.name,
@@ -145,10 +146,9 @@ tssvDiagnosticImpl* accumulateCollapse(Operation const& aOperation, fxpBlockProp
             total = value;
             return true;
         };
-        const bool usesBlocks = aRun.isContiguous() && addsMachineIntegers(aBlock, aOut, aOutArray, aIn, aInArray);
         for (std::uint64_t start = 0; start < aRun.size(); start += kArithmeticBlock) {
             const std::uint64_t count = std::min(aRun.size() - start, std::uint64_t{kArithmeticBlock});
-            if (usesBlocks && !aOperation.isSubtracted &&
+            if (addsBlocks && aRun.isContiguous() &&
                 sumBlock(total.fReal, *aOutArray.dataType, elementAddress(aIn, aInArray, aRun[start]),
                          *aInArray.dataType, count))
                 continue;

@@ -181,11 +181,7 @@ fxpDataTypeProp const* fxpGetDataTypePropNoFrac(fxpBlockProperties* aBlock, fxpD
 
 fxpDataTypeProp const* fxpGetDataTypePropNoScaling(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType)
 {
-    fxpDataTypeProp type = *aType;
-    type.fixedExponent = 0;
-    type.slopeAdjustmentFactor = 1.0;
-    type.bias = 0.0;
-    return registeredRecord(aBlock, type);
+    return registeredRecord(aBlock, withoutScaling(*aType));
 }
 
 void fxpDataTypeAdjustForDblOver(fxpBlockProperties* aBlock, fxpDataTypeProp* aType, int aOverride)
@@ -196,7 +192,7 @@ void fxpDataTypeAdjustForDblOver(fxpBlockProperties* aBlock, fxpDataTypeProp* aT
 
 int fxpDataTypeToBuiltinId(fxpDataTypeProp const* aType)
 {
-    if (isScaledDouble(*aType) || isDoubleMode(*aType)) return 0;
+    if (isDoubleOrScaledDouble(*aType)) return 0;
     if (isSingleMode(*aType)) return 1;
     if (aType->mode > FXP_MODE_BOOLEAN || aType->wordLength > 32) return kNoDataType;
     return (aType->wordLength <= 8 ? 2 : aType->wordLength <= 16 ? 4 : 6) + !isSigned(*aType);

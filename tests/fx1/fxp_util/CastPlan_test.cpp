@@ -2,6 +2,7 @@
 
 #include "fx1/fxp_util/castClient.h"
 #include "fx1/fxp_util/fixedCast.h"
+#include "fx1/fxp_util/plainArithmetic.h"
 #include "tools/featureSwitches.h"
 
 #include <gtest/gtest.h>
@@ -18,33 +19,6 @@ namespace {
 
 using Diagnostic = std::unique_ptr<tssvDiagnosticImpl>;
 using Counts = std::pair<unsigned, unsigned>;
-
-fxpScalarOversized fat(fxpDataTypeProp const& aType, Int128 aStored)
-{
-    fxpScalarOversized value;
-    storeBits(value, aType, Uint128(aStored));
-    return value;
-}
-
-fxpScalarOversized fatDouble(double aValue)
-{
-    fxpScalarOversized value = {};
-    value.FltPt = aValue;
-    return value;
-}
-
-/// Small numbers, which doubles hold exactly.
-double rounded(double aValue, int aRounding)
-{
-    switch (aRounding) {
-    case FXP_ROUND_ZERO: return std::trunc(aValue);
-    case FXP_ROUND_NEAR: return std::floor(aValue + 0.5);
-    case FXP_ROUND_CEIL: return std::ceil(aValue);
-    case FXP_ROUND_NEAR_CV: return std::round(aValue);
-    case FXP_ROUND_CONVERGENT: return std::nearbyint(aValue);
-    default: return std::floor(aValue);
-    }
-}
 
 std::vector<fxpDataTypeProp> smallTypes(std::vector<double> const& aBiases, double aSlope = 1.0)
 {

@@ -3,6 +3,7 @@
 #include "fx1/fxp_util/blockClients.h"
 #include "fx1/fxp_util/castClient.h"
 #include "fx1/fxp_util/fixedCast.h"
+#include "fx1/fxp_util/typedValue.h"
 #include "mpr/plainValue.h"
 #include "tools/featureSwitches.h"
 
@@ -16,15 +17,7 @@ namespace {
 
 using Diagnostic = std::unique_ptr<tssvDiagnosticImpl>;
 
-fxpScalarOversized fat(fxpDataTypeProp const& aType, double aValue)
-{
-    fxpScalarOversized value = {};
-    if (holdsStoredInteger(aType))
-        storeBits(value, aType, Uint128(Int128(aValue)));
-    else
-        value.FltPt = aValue;
-    return value;
-}
+fxpScalarOversized fat(fxpDataTypeProp const& aType, double aValue) { return Typed{aType, aValue}.fat(); }
 
 /// All values of a short type, those near the borders and near 0 of a long one.
 std::vector<fxpScalarOversized> valuesOf(fxpDataTypeProp const& aType)

@@ -2,6 +2,7 @@
 
 #include "fx1/fxp_util/blockClients.h"
 #include "fx1/fxp_util/castClient.h"
+#include "fx1/fxp_util/typedValue.h"
 #include "mpr/plainValue.h"
 
 #include <gtest/gtest.h>
@@ -10,22 +11,6 @@
 #include <memory>
 
 namespace {
-
-/// A value in a type: an integer, or the number itself in a floating one.
-struct Typed {
-    fxpDataTypeProp type;
-    double number;
-
-    fxpScalarOversized fat() const
-    {
-        fxpScalarOversized value = {};
-        if (holdsStoredInteger(type))
-            storeBits(value, type, Uint128(Int128(number)));
-        else
-            value.FltPt = number;
-        return value;
-    }
-};
 
 int compareFat(fxpBlockProperties* aBlock, Typed const& aFirst, Typed const& aSecond, bool aMaxPrecision = false)
 {

@@ -2,6 +2,7 @@
 
 #include "client/instrumentation.h"
 #include "fx1/fxp_util/blockClients.h"
+#include "fx1/fxp_util/plainArithmetic.h"
 #include "mpr/plainValue.h"
 
 #include <gtest/gtest.h>
@@ -30,18 +31,6 @@ constexpr fxpOperationChoices kNearest = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE,
 
 // Every small type into every other one, beside doubles, which hold all that happens there.
 
-double roundPlainly(double aValue, int aMode)
-{
-    switch (aMode) {
-    case FXP_ROUND_ZERO: return std::trunc(aValue);
-    case FXP_ROUND_NEAR: return std::floor(aValue + 0.5);
-    case FXP_ROUND_CEIL: return std::ceil(aValue);
-    case FXP_ROUND_NEAR_CV: return std::round(aValue);
-    case FXP_ROUND_CONVERGENT: return std::nearbyint(aValue);
-    default: return std::floor(aValue);
-    }
-}
-
 struct SmallType {
     fxpDataTypeProp type;
     int min, max;
@@ -69,7 +58,7 @@ PlainResult convertPlainly(SmallType const& aOut, Bytes const& aIn, double aInUn
 {
     PlainResult result;
     for (const int stored : aIn) {
-        int value = int(roundPlainly(stored * aInUnit / aOut.unit, int(aChoices.rounding)));
+        int value = int(rounded(stored * aInUnit / aOut.unit, int(aChoices.rounding)));
         if (aOut.type.mode == FXP_MODE_BOOLEAN) value = stored != 0;
         result.misfits += value < aOut.min || value > aOut.max;
         const int count = aOut.max - aOut.min + 1;

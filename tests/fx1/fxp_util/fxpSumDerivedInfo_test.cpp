@@ -4,19 +4,11 @@
 #include "fx1/fxp_util/castClient.h"
 #include "tools/featureSwitches.h"
 #include "type_basic/dataType.h"
+#include "type_basic/shortTypes.h"
 
 #include <gtest/gtest.h>
 
 namespace {
-
-constexpr fxpDataTypeProp s(int aLength, int aExponent = 0, double aSlope = 1.0, double aBias = 0.0)
-{
-    return makeFixedPoint(true, aLength, aExponent, aSlope, aBias);
-}
-constexpr fxpDataTypeProp u(int aLength, int aExponent = 0, double aSlope = 1.0, double aBias = 0.0)
-{
-    return makeFixedPoint(false, aLength, aExponent, aSlope, aBias);
-}
 
 enum Target { H64, H32, Asic };
 enum Operation { Add, AddSaturated, SubtractSaturated };

@@ -1,6 +1,7 @@
 #include "fx1/fxp_util/netScalingDiagnostics.h"
 
 #include "fx1/fxp_util/castClient.h"
+#include "fx1/fxp_util/typedValue.h"
 #include "tools/featureSwitches.h"
 
 #include <gtest/gtest.h>
@@ -10,22 +11,6 @@
 #include <memory>
 
 namespace {
-
-/// A value in a type: an integer, or the number itself in a floating one.
-struct Typed {
-    fxpDataTypeProp type;
-    double number;
-
-    fxpScalarOversized fat() const
-    {
-        fxpScalarOversized value = {};
-        if (holdsStoredInteger(type))
-            storeBits(value, type, Uint128(Int128(number)));
-        else
-            value.FltPt = number;
-        return value;
-    }
-};
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 const fxpDataTypeProp kU8 = makeFixedPoint(false, 8), kFraction = makeFixedPoint(false, 8, -8),

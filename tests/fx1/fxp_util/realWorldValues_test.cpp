@@ -343,7 +343,10 @@ TEST(CalcType, RoundsAScaledWordOnceToHalf)
         {~0ull, -64, 0x3C00},
         {1, 100, 0x7C00},
         {1, -1000, 0x0000},
+        {1, -200, 0x0000},
+        {2047, -25, 0x0400},                            // up to the smallest normal
         {(1ull << 60) + (1ull << 49) + 1, -60, 0x3C01}, // a double would lose the last bit, and with it the half
+        {(1ull << 63) + (1ull << 52) + 1, -63, 0x3C01},
     };
     for (auto const& [word, exponent, expected] : cases)
         EXPECT_EQ(scaledWord<half_t>(word, exponent).bits, expected) << word << " * 2^" << exponent;

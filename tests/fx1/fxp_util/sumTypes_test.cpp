@@ -5,6 +5,7 @@
 #include "platform/diagnostic.h"
 #include "platform/exception.h"
 #include "type_basic/dataType.h"
+#include "type_basic/shortTypes.h"
 
 #include <gtest/gtest.h>
 
@@ -20,14 +21,6 @@ namespace {
 /// The results of the tables stand in this order.
 const std::array<fxpProdHardware, 3> kTargets = {micro64(), micro32(), fxpProdHardware::getASICTypeHardware()};
 
-constexpr fxpDataTypeProp s(int aLength, int aExponent = 0, double aSlope = 1.0, double aBias = 0.0)
-{
-    return makeFixedPoint(true, aLength, aExponent, aSlope, aBias);
-}
-constexpr fxpDataTypeProp u(int aLength, int aExponent = 0, double aSlope = 1.0, double aBias = 0.0)
-{
-    return makeFixedPoint(false, aLength, aExponent, aSlope, aBias);
-}
 constexpr fxpDataTypeProp scaledDouble(fxpDataTypeProp aType)
 {
     aType.mode = FXP_MODE_SCALED_DOUBLE;

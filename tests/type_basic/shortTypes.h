@@ -1,0 +1,14 @@
+#pragma once
+
+#include "type_basic/dataType.h"
+
+/// Fixed-point types as short as tables need them: `u` without a sign, `s` with one.
+
+constexpr fxpDataTypeProp u(int aWordLength, int aExponent = 0, double aSlope = 1.0, double aBias = 0.0)
+{
+    return makeFixedPoint(false, aWordLength, aExponent, aSlope, aBias);
+}
+constexpr fxpDataTypeProp s(int aWordLength, int aExponent = 0, double aSlope = 1.0, double aBias = 0.0)
+{
+    return makeFixedPoint(true, aWordLength, aExponent, aSlope, aBias);
+}
