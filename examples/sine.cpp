@@ -1,4 +1,4 @@
-#include "ktvarnex.h"
+#include <ktvarnex/ktvarnex.h>
 
 #include <cmath>
 #include <cstdint>
@@ -31,8 +31,8 @@ static void convert(char const* aTitle, void* aOut, fxpArrayProp_tag const& aOut
 
 int main()
 {
-    const fxpDataTypeProp wide = makeFixedPoint(true, 16, -14); // -2 to 2 in steps of 2^-14
-    const fxpDataTypeProp narrow = makeFixedPoint(true, 8, -7); // -1 to 0.992 in steps of 2^-7
+    const fxpDataTypeProp wide = ktvarnex::makeFixedPoint(true, 16, -14); // -2 to 2 in steps of 2^-14
+    const fxpDataTypeProp narrow = ktvarnex::makeFixedPoint(true, 8, -7); // -1 to 0.992 in steps of 2^-7
 
     double values[24];
     std::int16_t in16[std::size(values)];
@@ -40,7 +40,7 @@ int main()
     for (std::size_t index = 0; index < std::size(values); ++index)
         values[index] = 1.2 * std::sin(2.0 * std::acos(-1.0) * double(index) / double(std::size(values)));
 
-    const fxpArrayProp_tag doubles = describe(kDoubleType, std::size(values));
+    const fxpArrayProp_tag doubles = describe(ktvarnex::kDoubleType, std::size(values));
     const fxpArrayProp_tag words = describe(wide, std::size(values)), bytes = describe(narrow, std::size(values));
     convert("double to 16 bits", in16, words, values, doubles);
     convert("16 bits to 8 bits", in8, bytes, in16, words);

@@ -1,4 +1,4 @@
-#include "platform/dataManager.h"
+#include <ktplatform/dataManager.h>
 
 namespace IRInstrumentation {
 

@@ -1,12 +1,14 @@
-#include "platform/diagnostic.h"
+#include <ktplatform/diagnostic.h>
 
-#include "platform/unicode.h"
+#include <ktplatform/unicode.h>
 
 #include <atomic>
 #include <cstdio>
 #include <memory>
 #include <mutex>
 #include <utility>
+
+using namespace ktvarnex;
 
 using foundation::core::except::Exception;
 using foundation::core::except::IException;

@@ -1,4 +1,4 @@
-#include "platform/exception.h"
+#include <ktplatform/exception.h>
 
 #include <atomic>
 #include <cstdio>

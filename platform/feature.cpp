@@ -1,7 +1,9 @@
-#include "platform/feature.h"
+#include <ktplatform/feature.h>
 
 #include <algorithm>
 #include <mutex>
+
+using namespace ktvarnex;
 
 namespace {
 
@@ -23,7 +25,7 @@ TsRegistrar::~TsRegistrar()
     registry.erase(own, own + std::ptrdiff_t(fSettings.size()));
 }
 
-std::vector<TsSetting*> tsRegisteredSettings()
+std::vector<TsSetting*> ktvarnex::tsRegisteredSettings()
 {
     const std::lock_guard lock(registryMutex);
     return registry;

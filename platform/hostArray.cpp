@@ -1,8 +1,10 @@
-#include "platform/hostArray.h"
+#include <ktplatform/hostArray.h>
 
-#include "platform/unicode.h"
+#include <ktplatform/unicode.h>
 
 #include <atomic>
+
+using namespace ktvarnex;
 
 static std::atomic<int> gUntilFailure = -1;
 
@@ -10,7 +12,7 @@ static bool fails() { return gUntilFailure >= 0 && gUntilFailure-- == 0; }
 
 static cxArray_tag* create(cxArray_tag aArray) { return fails() ? nullptr : new cxArray_tag(std::move(aArray)); }
 
-void cxFailAfter(int aCreations) { gUntilFailure = aCreations; }
+void ktvarnex::cxFailAfter(int aCreations) { gUntilFailure = aCreations; }
 
 cxArray_tag const* cxArray_tag::field(std::string const& aName) const
 {

@@ -1,4 +1,6 @@
-#include "platform/hostCall.h"
+#include <ktplatform/hostCall.h>
+
+using namespace ktvarnex;
 
 static HostCallRecorder* gRecorder = nullptr;
 

@@ -1,6 +1,6 @@
-#include "platform/message.h"
+#include <ktplatform/message.h>
 
-#include "platform/unicode.h"
+#include <ktplatform/unicode.h>
 
 static std::string toText(std::int64_t aNumber) { return std::to_string(aNumber); }
 static std::string toText(const std::string& aText) { return aText; }

@@ -1,4 +1,4 @@
-#include "platform/text.h"
+#include <ktplatform/text.h>
 
 #include <charconv>
 #include <cstdarg>

@@ -1,4 +1,4 @@
-#include "platform/typeTable.h"
+#include <ktplatform/typeTable.h>
 
 #include <charconv>
 #include <cstdio>

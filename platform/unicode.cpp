@@ -1,6 +1,7 @@
-#include "platform/unicode.h"
+#include <ktplatform/unicode.h>
 
 #include <boost/nowide/utf/utf.hpp>
+
 #include <iterator>
 
 namespace utf = boost::nowide::utf;

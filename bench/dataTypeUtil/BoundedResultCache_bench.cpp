@@ -1,5 +1,7 @@
 #include "dataTypeUtil/BoundedResultCache.h"
 
+#include "ownNames.h"
+
 #include <benchmark/benchmark.h>
 
 // Casts in worker threads ask for the same pair of types at every element. Eight threads must not queue: the time that

@@ -1,5 +1,8 @@
-#include "dataTypeUtil/commonType.h"
-#include "type_basic/dataType.h"
+#include <ktvarnex/dataTypeUtil/commonType.h>
+
+#include "ownNames.h"
+
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <benchmark/benchmark.h>
 

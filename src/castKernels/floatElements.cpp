@@ -1,13 +1,20 @@
 #include "castKernels/floatElements.h"
 
-#include "client/reporting.h"
-#include "dataTypeUtil/quantize.h"
-#include "dataTypeUtil/typeOperations.h"
-#include "fx1/fxp_util/CastMixFloatFixptRealization.h"
-#include "fx1/fxp_util/calcType.h"
-#include "fx1/fxp_util/realWorldValues.h"
-#include "type_basic/thinValue.h"
+#include "client/raiseEvent.h"
+#include "dataTypeUtil/exceedsWord.h"
+#include "dataTypeUtil/selectionSteps.h"
+#include "fx1/fxp_util/scalar/calcType.h"
+#include "fx1/fxp_util/scalar/floatingCast.h"
+#include "fx1/fxp_util/scalar/realWorldSteps.h"
+#include "ownNames.h"
 #include "util/exactMath.h"
+
+#include <ktvarnex/client/reporting.h>
+#include <ktvarnex/dataTypeUtil/quantize.h>
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
+#include <ktvarnex/fx1/fxp_util/scalar/CastMixFloatFixptRealization.h>
+#include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
+#include <ktvarnex/type_basic/thinValue.h>
 
 #include <cmath>
 #include <cstring>

@@ -1,9 +1,12 @@
 #pragma once
 
-#include "client/VarnexClientInterface.h"
-#include "platform/half.h"
-#include "type_basic/fxpScalarOversized.h"
-#include "type_basic/modes.h"
+#include "ownNames.h"
+
+#include <ktplatform/half.h>
+#include <ktvarnex/client/VarnexClientInterface.h>
+#include <ktvarnex/type_basic/Int128.h>
+#include <ktvarnex/type_basic/fxpScalarOversized.h>
+#include <ktvarnex/type_basic/modes.h>
 
 /// Casts of single elements where a floating type takes part, for the number classes: they work in buffers, and their
 /// clients stop them with an exception. An element is written before its client hears of it.

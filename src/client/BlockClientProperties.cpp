@@ -1,8 +1,10 @@
-#include "client/BlockClientProperties.h"
+#include <ktvarnex/client/BlockClientProperties.h>
 
 #include "client/hostRecord.h"
-#include "platform/exception.h"
-#include "platform/unicode.h"
+#include "ownNames.h"
+
+#include <ktplatform/exception.h>
+#include <ktplatform/unicode.h>
 
 namespace IRInstrumentation {
 

@@ -1,6 +1,8 @@
-#include "client/FxpEvent.h"
+#include <ktvarnex/client/FxpEvent.h>
 
-#include "client/VarnexClientInterface.h"
+#include "ownNames.h"
+
+#include <ktvarnex/client/VarnexClientInterface.h>
 
 FxpEventResolveStrategies::~FxpEventResolveStrategies() = default;
 FxpEventReportStrategies::~FxpEventReportStrategies() = default;

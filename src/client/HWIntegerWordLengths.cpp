@@ -1,7 +1,9 @@
-#include "client/HWIntegerWordLengths.h"
+#include <ktvarnex/client/HWIntegerWordLengths.h>
 
-#include "platform/hostInfo.h"
-#include "type_basic/fxpDataTypeProp.h"
+#include "client/combineHash.h"
+
+#include <ktplatform/hostInfo.h>
+#include <ktvarnex/type_basic/fxpDataTypeProp.h>
 
 #include <algorithm>
 #include <numeric>

@@ -1,6 +1,8 @@
-#include "client/VarnexClientInterface.h"
+#include <ktvarnex/client/VarnexClientInterface.h>
 
-#include "tools/featureGetters.h"
+#include "ownNames.h"
+
+#include <ktvarnex/tools/featureGetters.h>
 
 using DatatypeRules::CustomFloatOutputTypeRule;
 

@@ -1,4 +1,4 @@
-#include "client/clients.h"
+#include <ktvarnex/client/clients.h>
 
 FxpClientNull& FxpClientNull::getInstance()
 {

@@ -1,11 +1,14 @@
-#include "client/events.h"
+#include <ktvarnex/client/events.h>
 
-#include "client/VarnexClientInterface.h"
-#include "platform/text.h"
+#include "client/raiseEvent.h"
+#include "ownNames.h"
+
+#include <ktplatform/text.h>
+#include <ktvarnex/client/VarnexClientInterface.h>
 
 static constexpr char kComponent[] = "TessarilFixedPoint:util";
 
-char const* messageIdOf(FxpEventKind aKind)
+char const* ktvarnex::messageIdOf(FxpEventKind aKind)
 {
     static constexpr char const* kIds[] = {"Overflowoccurred",
                                            "Saturationoccurred",

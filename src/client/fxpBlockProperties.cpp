@@ -1,6 +1,8 @@
-#include "client/fxpBlockProperties.h"
+#include <ktvarnex/client/fxpBlockProperties.h>
 
-#include "platform/unicode.h"
+#include "client/clientQueries.h"
+
+#include <ktplatform/unicode.h>
 
 fxpInterfaceHolder::~fxpInterfaceHolder() = default;
 

@@ -1,7 +1,9 @@
-#include "client/fxpClientProp.h"
+#include <ktvarnex/client/fxpClientProp.h>
 
+#include "client/clientQueries.h"
 #include "client/runTimeReport.h"
-#include "platform/typeTable.h"
+
+#include <ktplatform/typeTable.h>
 
 using TSTypeSys::DataTypeTable;
 

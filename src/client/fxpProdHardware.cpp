@@ -1,7 +1,10 @@
-#include "client/fxpProdHardware.h"
+#include <ktvarnex/client/fxpProdHardware.h>
 
-#include "client/VarnexClientInterface.h"
-#include "platform/hostInfo.h"
+#include "client/clientQueries.h"
+#include "client/combineHash.h"
+
+#include <ktplatform/hostInfo.h>
+#include <ktvarnex/client/VarnexClientInterface.h>
 
 #include <utility>
 

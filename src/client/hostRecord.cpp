@@ -1,5 +1,7 @@
 #include "client/hostRecord.h"
 
+#include "ownNames.h"
+
 static cxArray_tag* arrayOf(double aValue) { return cxCreateDoubleScalar(aValue); }
 static cxArray_tag* arrayOf(std::string const& aText) { return cxCreateString(aText.c_str()); }
 static cxArray_tag* arrayOf(std::u16string const& aText) { return cxCreateString_UTF16(aText.c_str()); }

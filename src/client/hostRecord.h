@@ -1,6 +1,8 @@
 #pragma once
 
-#include "platform/hostArray.h"
+#include "ownNames.h"
+
+#include <ktplatform/hostArray.h>
 
 #include <cstdint>
 #include <string>

@@ -1,11 +1,14 @@
-#include "client/instrumentation.h"
+#include <ktvarnex/client/instrumentation.h>
 
-#include "client/BlockClientProperties.h"
-#include "platform/dataManager.h"
-#include "tools/featureSwitches.h"
-#include "type_basic/dataType.h"
-#include "type_basic/dataTypeFunctions.h"
-#include "type_basic/thinValue.h"
+#include "client/clientQueries.h"
+#include "ownNames.h"
+
+#include <ktplatform/dataManager.h>
+#include <ktvarnex/client/BlockClientProperties.h>
+#include <ktvarnex/tools/featureSwitches.h>
+#include <ktvarnex/type_basic/dataType.h>
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
+#include <ktvarnex/type_basic/thinValue.h>
 
 #include <tbb/blocked_range.h>
 #include <tbb/parallel_for.h>

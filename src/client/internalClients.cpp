@@ -1,7 +1,7 @@
-#include "client/internalClients.h"
+#include <ktvarnex/client/internalClients.h>
 
-#include "client/instrumentation.h"
-#include "platform/unicode.h"
+#include <ktplatform/unicode.h>
+#include <ktvarnex/client/instrumentation.h>
 
 #include <string>
 

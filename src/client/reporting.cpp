@@ -1,9 +1,13 @@
-#include "client/reporting.h"
+#include <ktvarnex/client/reporting.h>
 
+#include "client/clientQueries.h"
+#include "client/raiseEvent.h"
 #include "client/runTimeReport.h"
-#include "platform/typeTable.h"
-#include "tools/featureSwitches.h"
-#include "type_basic/thinValue.h"
+#include "ownNames.h"
+
+#include <ktplatform/typeTable.h>
+#include <ktvarnex/tools/featureSwitches.h>
+#include <ktvarnex/type_basic/thinValue.h>
 
 #include <cmath>
 

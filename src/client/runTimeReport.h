@@ -1,6 +1,8 @@
 #pragma once
 
-#include "client/fxpClientProp.h"
+#include "ownNames.h"
+
+#include <ktvarnex/client/fxpClientProp.h>
 
 /// How a client switches one of its reports off.
 struct ReportSwitch {

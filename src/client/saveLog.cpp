@@ -1,14 +1,17 @@
-#include "client/saveLog.h"
+#include <ktvarnex/client/saveLog.h>
 
-#include "client/BlockClientProperties.h"
+#include "client/clientQueries.h"
 #include "client/hostRecord.h"
-#include "client/reporting.h"
-#include "client/typeLookup.h"
-#include "platform/hostCall.h"
-#include "platform/typeTable.h"
-#include "platform/unicode.h"
-#include "tools/featureSwitches.h"
-#include "type_basic/dataType.h"
+#include "ownNames.h"
+
+#include <ktplatform/hostCall.h>
+#include <ktplatform/typeTable.h>
+#include <ktplatform/unicode.h>
+#include <ktvarnex/client/BlockClientProperties.h>
+#include <ktvarnex/client/reporting.h>
+#include <ktvarnex/client/typeLookup.h>
+#include <ktvarnex/tools/featureSwitches.h>
+#include <ktvarnex/type_basic/dataType.h>
 
 using IRInstrumentation::DataManager;
 

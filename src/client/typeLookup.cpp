@@ -1,8 +1,10 @@
-#include "client/typeLookup.h"
+#include <ktvarnex/client/typeLookup.h>
 
-#include "client/reporting.h"
-#include "platform/typeTable.h"
-#include "type_basic/builtinTypes.h"
+#include "client/clientQueries.h"
+
+#include <ktplatform/typeTable.h>
+#include <ktvarnex/client/reporting.h>
+#include <ktvarnex/type_basic/builtinTypes.h>
 
 using TSTypeSys::DataType;
 using TSTypeSys::DataTypeKind;

@@ -1,7 +1,10 @@
 #pragma once
 
-#include "client/fxpProdHardware.h"
-#include "type_basic/dataType.h"
+#include "client/combineHash.h"
+#include "ownNames.h"
+
+#include <ktvarnex/client/fxpProdHardware.h>
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <atomic>
 #include <bit>

@@ -1,7 +1,9 @@
 #include "dataTypeUtil/ExaminedIntegers.h"
 
-#include "platform/exception.h"
-#include "type_basic/dataType.h"
+#include "ownNames.h"
+
+#include <ktplatform/exception.h>
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <algorithm>
 #include <array>

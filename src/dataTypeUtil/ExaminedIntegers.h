@@ -1,8 +1,8 @@
 #pragma once
 
-#include "dataTypeUtil/NumericUtilities.h"
-#include "type_basic/ScalingBase.h"
-#include "type_basic/fxpDataTypeProp.h"
+#include <ktvarnex/dataTypeUtil/NumericUtilities.h>
+#include <ktvarnex/type_basic/ScalingBase.h>
+#include <ktvarnex/type_basic/fxpDataTypeProp.h>
 
 #include <cstdint>
 #include <utility>

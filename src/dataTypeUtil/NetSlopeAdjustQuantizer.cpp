@@ -1,14 +1,17 @@
-#include "dataTypeUtil/NetSlopeAdjustQuantizer.h"
+#include <ktvarnex/dataTypeUtil/NetSlopeAdjustQuantizer.h>
 
-#include "client/clients.h"
 #include "dataTypeUtil/BoundedResultCache.h"
 #include "dataTypeUtil/SlopeSearch.h"
-#include "dataTypeUtil/quantize.h"
-#include "dataTypeUtil/ruleUtilities.h"
-#include "dataTypeUtil/typeOperations.h"
-#include "platform/text.h"
-#include "tools/featureSwitches.h"
-#include "type_basic/dataTypeText.h"
+#include "dataTypeUtil/selectionSteps.h"
+#include "ownNames.h"
+
+#include <ktplatform/text.h>
+#include <ktvarnex/client/clients.h>
+#include <ktvarnex/dataTypeUtil/quantize.h>
+#include <ktvarnex/dataTypeUtil/ruleUtilities.h>
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
+#include <ktvarnex/tools/featureSwitches.h>
+#include <ktvarnex/type_basic/dataTypeText.h>
 
 #include <atomic>
 #include <cmath>

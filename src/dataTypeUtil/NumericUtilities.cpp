@@ -1,9 +1,12 @@
-#include "dataTypeUtil/NumericUtilities.h"
+#include <ktvarnex/dataTypeUtil/NumericUtilities.h>
 
-#include "mpr/arithmetic.h"
-#include "platform/exception.h"
-#include "platform/text.h"
+#include "mpr/exact/arithmetic.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
 #include "util/exactMath.h"
+
+#include <ktplatform/exception.h>
+#include <ktplatform/text.h>
 
 #include <algorithm>
 #include <cmath>

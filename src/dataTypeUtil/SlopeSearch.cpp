@@ -1,11 +1,14 @@
 #include "dataTypeUtil/SlopeSearch.h"
 
-#include "client/clients.h"
-#include "dataTypeUtil/quantize.h"
-#include "dataTypeUtil/typeOperations.h"
-#include "tools/featureSwitches.h"
-#include "type_basic/dataTypeFunctions.h"
+#include "dataTypeUtil/selectionSteps.h"
+#include "ownNames.h"
 #include "util/exactMath.h"
+
+#include <ktvarnex/client/clients.h>
+#include <ktvarnex/dataTypeUtil/quantize.h>
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
+#include <ktvarnex/tools/featureSwitches.h>
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
 
 #include <algorithm>
 #include <cstdio>

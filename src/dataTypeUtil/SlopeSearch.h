@@ -1,8 +1,10 @@
 #pragma once
 
-#include "client/VarnexClientInterface.h"
 #include "dataTypeUtil/ExaminedIntegers.h"
-#include "dataTypeUtil/NetSlopeAdjustQuantizer.h"
+#include "ownNames.h"
+
+#include <ktvarnex/client/VarnexClientInterface.h>
+#include <ktvarnex/dataTypeUtil/NetSlopeAdjustQuantizer.h>
 
 namespace VARNEX {
 

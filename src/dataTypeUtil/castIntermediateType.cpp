@@ -1,11 +1,17 @@
-#include "dataTypeUtil/castIntermediateType.h"
+#include <ktvarnex/dataTypeUtil/castIntermediateType.h>
 
-#include "client/clients.h"
+#include "client/clientQueries.h"
 #include "dataTypeUtil/BoundedResultCache.h"
-#include "dataTypeUtil/quantize.h"
-#include "dataTypeUtil/radixType.h"
-#include "dataTypeUtil/typeOperations.h"
+#include "dataTypeUtil/netTypes.h"
+#include "dataTypeUtil/selectionSteps.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
 #include "util/exactMath.h"
+
+#include <ktvarnex/client/clients.h>
+#include <ktvarnex/dataTypeUtil/quantize.h>
+#include <ktvarnex/dataTypeUtil/radixType.h>
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
 
 #include <algorithm>
 #include <cmath>

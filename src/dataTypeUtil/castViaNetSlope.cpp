@@ -1,12 +1,17 @@
 #include "dataTypeUtil/castViaNetSlope.h"
 
-#include "client/reporting.h"
-#include "dataTypeUtil/NetSlopeAdjustQuantizer.h"
-#include "dataTypeUtil/castIntermediateType.h"
-#include "dataTypeUtil/rationalNetSlope.h"
-#include "dataTypeUtil/typeOperations.h"
-#include "mpr/divide.h"
-#include "mpr/element.h"
+#include "client/raiseEvent.h"
+#include "dataTypeUtil/netSlopeFraction.h"
+#include "dataTypeUtil/selectionSteps.h"
+#include "mpr/exact/divide.h"
+#include "mpr/exact/element.h"
+#include "ownNames.h"
+
+#include <ktvarnex/client/reporting.h>
+#include <ktvarnex/dataTypeUtil/NetSlopeAdjustQuantizer.h>
+#include <ktvarnex/dataTypeUtil/castIntermediateType.h>
+#include <ktvarnex/dataTypeUtil/rationalNetSlope.h>
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
 
 #include <cmath>
 

@@ -1,9 +1,10 @@
 #pragma once
 
-#include "client/VarnexClientInterface.h"
-#include "mpr/Integer.h"
-#include "type_basic/fxpDataTypeProp.h"
-#include "type_basic/modes.h"
+#include "mpr/exact/Integer.h"
+
+#include <ktvarnex/client/VarnexClientInterface.h>
+#include <ktvarnex/type_basic/fxpDataTypeProp.h>
+#include <ktvarnex/type_basic/modes.h>
 
 /// One step of a cast between fixed-point types of any scaling: the stored integer times the net slope, rounded and
 /// fitted, then plus the net bias, fitted again. The client hears of events after the value is stored, and of each

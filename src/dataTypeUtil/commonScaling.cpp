@@ -1,9 +1,12 @@
-#include "dataTypeUtil/commonScaling.h"
+#include <ktvarnex/dataTypeUtil/commonScaling.h>
 
-#include "mpr/Integer.h"
-#include "mpr/element.h"
-#include "type_basic/dataType.h"
-#include "type_basic/rat.h"
+#include "mpr/exact/Integer.h"
+#include "mpr/exact/element.h"
+#include "ownNames.h"
+#include "type_basic/ratSteps.h"
+
+#include <ktvarnex/type_basic/dataType.h>
+#include <ktvarnex/type_basic/rat.h>
 
 #include <algorithm>
 #include <limits>

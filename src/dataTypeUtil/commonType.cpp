@@ -1,10 +1,16 @@
-#include "dataTypeUtil/commonType.h"
+#include <ktvarnex/dataTypeUtil/commonType.h>
 
+#include "client/clientQueries.h"
 #include "dataTypeUtil/BoundedResultCache.h"
-#include "dataTypeUtil/deploymentSize.h"
-#include "dataTypeUtil/radixType.h"
-#include "dataTypeUtil/typeOperations.h"
-#include "dataTypeUtil/typeRelations.h"
+#include "dataTypeUtil/promotionSteps.h"
+#include "dataTypeUtil/referenceScaling.h"
+#include "dataTypeUtil/selectionSteps.h"
+#include "ownNames.h"
+
+#include <ktvarnex/dataTypeUtil/deploymentSize.h>
+#include <ktvarnex/dataTypeUtil/radixType.h>
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
+#include <ktvarnex/dataTypeUtil/typeRelations.h>
 
 #include <algorithm>
 #include <array>
@@ -185,7 +191,7 @@ tssvDiagnosticImpl* compute(VarnexClientInterface& aClient, Inputs const& aInput
 {
     const CommonScaling common = scalingOf(aClient, aInputs);
     if (common.promotion.isFloating()) {
-        aType = floatingType(common.promotion.priority);
+        aType = DatatypeRules::floatingType(common.promotion.priority);
         return nullptr;
     }
     if (common.isAllBoolean && !aOptions.getSumSpecialMode()) {

@@ -1,6 +1,9 @@
-#include "dataTypeUtil/deploymentSize.h"
+#include <ktvarnex/dataTypeUtil/deploymentSize.h>
 
-#include "dataTypeUtil/typeOperations.h"
+#include "dataTypeUtil/selectionSteps.h"
+#include "ownNames.h"
+
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
 
 #include <algorithm>
 

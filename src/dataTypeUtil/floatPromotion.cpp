@@ -1,11 +1,15 @@
-#include "dataTypeUtil/floatPromotion.h"
+#include <ktvarnex/dataTypeUtil/floatPromotion.h>
 
-#include "dataTypeUtil/typeOperations.h"
-#include "mpr/arithmetic.h"
-#include "mpr/element.h"
-#include "platform/half.h"
-#include "type_basic/dataType.h"
-#include "type_basic/dataTypeFunctions.h"
+#include "dataTypeUtil/promotionSteps.h"
+#include "dataTypeUtil/selectionSteps.h"
+#include "mpr/exact/arithmetic.h"
+#include "mpr/exact/element.h"
+#include "ownNames.h"
+
+#include <ktplatform/half.h>
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
+#include <ktvarnex/type_basic/dataType.h>
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
 
 #include <algorithm>
 #include <cmath>

@@ -1,10 +1,16 @@
-#include "dataTypeUtil/operationTypes.h"
+#include <ktvarnex/dataTypeUtil/operationTypes.h>
 
-#include "client/events.h"
-#include "client/reporting.h"
-#include "dataTypeUtil/rationalNetSlope.h"
-#include "dataTypeUtil/typeOperations.h"
-#include "type_basic/dataType.h"
+#include "client/clientQueries.h"
+#include "client/raiseEvent.h"
+#include "dataTypeUtil/netSlopeFraction.h"
+#include "dataTypeUtil/selectionSteps.h"
+#include "ownNames.h"
+
+#include <ktvarnex/client/events.h>
+#include <ktvarnex/client/reporting.h>
+#include <ktvarnex/dataTypeUtil/rationalNetSlope.h>
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
+#include <ktvarnex/type_basic/dataType.h>
 
 static VarnexClientInterface* clientBehind(fxpInterfaceHolder const* aHolder)
 {

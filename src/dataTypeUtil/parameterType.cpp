@@ -1,9 +1,12 @@
-#include "dataTypeUtil/parameterType.h"
+#include <ktvarnex/dataTypeUtil/parameterType.h>
 
-#include "client/fxpProdHardware.h"
-#include "tools/featureSwitches.h"
-#include "type_basic/dataType.h"
-#include "type_basic/dataTypeFunctions.h"
+#include "client/clientQueries.h"
+#include "ownNames.h"
+
+#include <ktvarnex/client/fxpProdHardware.h>
+#include <ktvarnex/tools/featureSwitches.h>
+#include <ktvarnex/type_basic/dataType.h>
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
 
 #include <algorithm>
 #include <limits>

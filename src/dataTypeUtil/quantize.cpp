@@ -1,10 +1,14 @@
-#include "dataTypeUtil/quantize.h"
+#include <ktvarnex/dataTypeUtil/quantize.h>
 
-#include "client/reporting.h"
-#include "mpr/element.h"
-#include "platform/half.h"
-#include "type_basic/dataTypeFunctions.h"
+#include "client/raiseEvent.h"
+#include "dataTypeUtil/exceedsWord.h"
+#include "mpr/exact/element.h"
+#include "ownNames.h"
 #include "util/exactMath.h"
+
+#include <ktplatform/half.h>
+#include <ktvarnex/client/reporting.h>
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
 
 #include <algorithm>
 #include <cmath>

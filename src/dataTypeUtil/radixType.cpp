@@ -1,12 +1,16 @@
-#include "dataTypeUtil/radixType.h"
+#include <ktvarnex/dataTypeUtil/radixType.h>
 
-#include "client/clients.h"
 #include "dataTypeUtil/castViaNetSlope.h"
-#include "dataTypeUtil/quantize.h"
-#include "dataTypeUtil/typeOperations.h"
-#include "mpr/element.h"
-#include "type_basic/dataTypeFunctions.h"
+#include "dataTypeUtil/selectionSteps.h"
+#include "mpr/exact/element.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
 #include "util/exactMath.h"
+
+#include <ktvarnex/client/clients.h>
+#include <ktvarnex/dataTypeUtil/quantize.h>
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
 
 #include <algorithm>
 #include <bit>

@@ -1,8 +1,13 @@
-#include "dataTypeUtil/rationalNetSlope.h"
+#include <ktvarnex/dataTypeUtil/rationalNetSlope.h>
 
-#include "dataTypeUtil/typeOperations.h"
-#include "type_basic/rat.h"
+#include "dataTypeUtil/netSlopeFraction.h"
+#include "ownNames.h"
+#include "type_basic/ratSteps.h"
+#include "type_basic/storedBits.h"
 #include "util/exactMath.h"
+
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
+#include <ktvarnex/type_basic/rat.h>
 
 #include <bit>
 #include <cmath>

@@ -1,11 +1,16 @@
-#include "dataTypeUtil/ruleUtilities.h"
+#include <ktvarnex/dataTypeUtil/ruleUtilities.h>
 
-#include "client/clients.h"
-#include "client/events.h"
-#include "dataTypeUtil/typeOperations.h"
-#include "tools/featureSwitches.h"
-#include "type_basic/ScalingBase.h"
-#include "type_basic/dataType.h"
+#include "client/raiseEvent.h"
+#include "dataTypeUtil/promotionSteps.h"
+#include "dataTypeUtil/selectionSteps.h"
+#include "ownNames.h"
+
+#include <ktvarnex/client/clients.h>
+#include <ktvarnex/client/events.h>
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
+#include <ktvarnex/tools/featureSwitches.h>
+#include <ktvarnex/type_basic/ScalingBase.h>
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <algorithm>
 

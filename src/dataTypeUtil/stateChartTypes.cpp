@@ -1,7 +1,10 @@
-#include "dataTypeUtil/stateChartTypes.h"
+#include <ktvarnex/dataTypeUtil/stateChartTypes.h>
 
-#include "dataTypeUtil/typeOperations.h"
-#include "type_basic/dataType.h"
+#include "dataTypeUtil/selectionSteps.h"
+#include "ownNames.h"
+
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <algorithm>
 

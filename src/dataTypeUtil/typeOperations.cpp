@@ -1,8 +1,11 @@
-#include "dataTypeUtil/typeOperations.h"
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
 
-#include "client/clients.h"
-#include "client/internalClients.h"
-#include "tools/featureGetters.h"
+#include "dataTypeUtil/selectionSteps.h"
+#include "ownNames.h"
+
+#include <ktvarnex/client/clients.h>
+#include <ktvarnex/client/internalClients.h>
+#include <ktvarnex/tools/featureGetters.h>
 
 #include <algorithm>
 #include <cmath>

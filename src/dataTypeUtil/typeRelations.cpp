@@ -1,14 +1,18 @@
-#include "dataTypeUtil/typeRelations.h"
+#include <ktvarnex/dataTypeUtil/typeRelations.h>
 
-#include "client/clients.h"
-#include "client/typeLookup.h"
-#include "dataTypeUtil/radixType.h"
-#include "dataTypeUtil/typeOperations.h"
-#include "mpr/ExactValue.h"
-#include "mpr/valueFits.h"
-#include "platform/typeTable.h"
-#include "type_basic/dataTypeFunctions.h"
-#include "type_basic/thinValue.h"
+#include "dataTypeUtil/selectionSteps.h"
+#include "mpr/exact/ExactValue.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
+
+#include <ktplatform/typeTable.h>
+#include <ktvarnex/client/clients.h>
+#include <ktvarnex/client/typeLookup.h>
+#include <ktvarnex/dataTypeUtil/radixType.h>
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
+#include <ktvarnex/mpr/exact/valueFits.h>
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
+#include <ktvarnex/type_basic/thinValue.h>
 
 #include <algorithm>
 #include <bit>

@@ -1,4 +1,4 @@
-#include "harness/FxpClientInternalTest.h"
+#include <ktvarnex/harness/FxpClientInternalTest.h>
 
 #include <utility>
 

@@ -1,6 +1,8 @@
-#include "tools/featureGetters.h"
+#include <ktvarnex/tools/featureGetters.h>
 
-#include "tools/featureSwitches.h"
+#include "tools/hiddenSwitches.h"
+
+#include <ktvarnex/tools/featureSwitches.h>
 
 static bool halfPrecisionHasBit(int aBit) { return (TSFEAT_TSHalfPrecisionSupport->value() >> aBit & 1) != 0; }
 

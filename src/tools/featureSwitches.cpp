@@ -1,16 +1,19 @@
-#include "tools/featureSwitches.h"
+#include <ktvarnex/tools/featureSwitches.h>
 
-#define KT_SWITCH(aReach, aName, aDefault, aGroup, aUnit, aDescription)                                                \
+#include "ownNames.h"
+#include "tools/hiddenSwitches.h"
+
+#define KT_SWITCH(aName, aDefault, aGroup, aUnit, aDescription)                                                        \
     constinit static TsFeature switch_##aName(#aName, aDescription, aUnit, aGroup, 0, aDefault, nullptr);              \
     TsFeature* const TSFEAT_##aName = &switch_##aName;
-#define KT_HOOK(aReach, aName, aDefault, aGroup, aUnit, aDescription)                                                  \
+#define KT_HOOK(aName, aDefault, aGroup, aUnit, aDescription)                                                          \
     constinit static TsTestingHook hook_##aName(#aName, aDescription, aUnit, aGroup, aDefault, nullptr);               \
     TsTestingHook* const TSTH_##aName = &hook_##aName;
 #include "tools/featureTable.h"
 
 static TsSetting* const settings[] = {
-#define KT_SWITCH(aReach, aName, ...) TSFEAT_##aName,
-#define KT_HOOK(aReach, aName, ...) TSTH_##aName,
+#define KT_SWITCH(aName, ...) TSFEAT_##aName,
+#define KT_HOOK(aName, ...) TSTH_##aName,
 #include "tools/featureTable.h"
 };
 static const TsRegistrar registrar(settings);

@@ -1,6 +1,6 @@
-#include "tools/quantFeatureControl.h"
+#include <ktvarnex/tools/quantFeatureControl.h>
 
-#include "tools/featureSwitches.h"
+#include <ktvarnex/tools/featureSwitches.h>
 
 namespace FeatureTestUtil {
 

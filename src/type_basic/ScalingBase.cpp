@@ -1,9 +1,12 @@
-#include "type_basic/ScalingBase.h"
+#include <ktvarnex/type_basic/ScalingBase.h>
 
-#include "platform/text.h"
-#include "type_basic/dataType.h"
-#include "type_basic/rat.h"
+#include "ownNames.h"
+#include "type_basic/ratSteps.h"
 #include "util/exactMath.h"
+
+#include <ktplatform/text.h>
+#include <ktvarnex/type_basic/dataType.h>
+#include <ktvarnex/type_basic/rat.h>
 
 #include <cmath>
 #include <ostream>

@@ -1,6 +1,6 @@
-#include "type_basic/builtinTypes.h"
+#include <ktvarnex/type_basic/builtinTypes.h>
 
-#include "platform/typeTable.h"
+#include <ktplatform/typeTable.h>
 
 fxpDataTypeProp const* fhpGetBuiltinDataTypeProperties(int aId)
 {

@@ -1,14 +1,18 @@
-#include "type_basic/dataTypeFunctions.h"
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
 
-#include "platform/hostArray.h"
-#include "type_basic/dataType.h"
-#include "type_basic/modes.h"
+#include "ownNames.h"
+
+#include <ktplatform/hostArray.h>
+#include <ktvarnex/type_basic/dataType.h>
+#include <ktvarnex/type_basic/modes.h>
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
 
+#if defined(__x86_64__)
 #include <xmmintrin.h>
+#endif
 
 bool fxpDataTypeIsProper(fxpDataTypeProp const* aType) { return aType->mode <= FXP_MODE_HALF; }
 bool fxpDataTypeIsProperRelaxed(fxpDataTypeProp const*) { return true; }
@@ -119,7 +123,15 @@ int fxpDataTypeForRunTimeParam(fxpBlockProperties*, int aTypeId)
     return aTypeId == kBooleanId ? kUint8Id : aTypeId;
 }
 
-void fxpSetDenormalBehavior(int aFlushToZero)
+void fxpSetDenormalBehavior([[maybe_unused]] int aFlushToZero)
 {
+#if defined(__x86_64__)
     _MM_SET_FLUSH_ZERO_MODE(aFlushToZero != 0 ? _MM_FLUSH_ZERO_ON : _MM_FLUSH_ZERO_OFF);
+#elif defined(__aarch64__)
+    constexpr std::uint64_t kFlushToZero = 1 << 24; // the bit FZ of the floating-point control register
+    std::uint64_t control = 0;
+    asm volatile("mrs %0, fpcr" : "=r"(control));
+    control = aFlushToZero != 0 ? control | kFlushToZero : control & ~kFlushToZero;
+    asm volatile("msr fpcr, %0" : : "r"(control));
+#endif
 }

@@ -1,7 +1,9 @@
-#include "type_basic/fxpArrayProp.h"
+#include <ktvarnex/type_basic/fxpArrayProp.h>
 
-#include "platform/hostArray.h"
-#include "type_basic/dataTypeFunctions.h"
+#include "type_basic/subscripts.h"
+
+#include <ktplatform/hostArray.h>
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
 
 #include <numeric>
 

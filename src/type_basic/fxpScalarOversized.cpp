@@ -1,6 +1,9 @@
-#include "type_basic/fxpScalarOversized.h"
+#include <ktvarnex/type_basic/fxpScalarOversized.h>
 
-#include "platform/half.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
+
+#include <ktplatform/half.h>
 
 #include <algorithm>
 #include <cmath>

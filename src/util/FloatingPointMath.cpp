@@ -1,6 +1,6 @@
-#include "util/FloatingPointMath.h"
+#include <ktvarnex/util/FloatingPointMath.h>
 
-#include "platform/half.h"
+#include <ktplatform/half.h>
 
 namespace FloatingPointMath {
 

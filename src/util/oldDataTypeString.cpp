@@ -1,4 +1,4 @@
-#include "util/oldDataTypeString.h"
+#include <ktvarnex/util/oldDataTypeString.h>
 
 #include <boost/algorithm/string.hpp>
 #include <boost/regex.hpp>

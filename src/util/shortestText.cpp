@@ -1,6 +1,6 @@
 #include "util/shortestText.h"
 
-#include "platform/text.h"
+#include <ktplatform/text.h>
 
 #include <algorithm>
 #include <cmath>

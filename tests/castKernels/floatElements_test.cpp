@@ -1,10 +1,13 @@
 #include "castKernels/floatElements.h"
 
-#include "client/clients.h"
-#include "fx1/fxp_util/calcType.h"
-#include "fx1/fxp_util/fixedCast.h"
-#include "tools/featureSwitches.h"
-#include "type_basic/thinValue.h"
+#include "fx1/fxp_util/scalar/calcType.h"
+#include "fx1/fxp_util/scalar/fixedCast.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
+
+#include <ktvarnex/client/clients.h>
+#include <ktvarnex/tools/featureSwitches.h>
+#include <ktvarnex/type_basic/thinValue.h>
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,8 @@
-#include "client/BlockClientProperties.h"
+#include <ktvarnex/client/BlockClientProperties.h>
 
-#include "platform/exception.h"
+#include "ownNames.h"
+
+#include <ktplatform/exception.h>
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,6 @@
-#include "client/HWIntegerWordLengths.h"
+#include <ktvarnex/client/HWIntegerWordLengths.h>
+
+#include "ownNames.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "client/fxpBlockProperties.h"
-#include "platform/typeTable.h"
+#include <ktplatform/typeTable.h>
+#include <ktvarnex/client/fxpBlockProperties.h>
 
 #include <atomic>
 #include <memory>

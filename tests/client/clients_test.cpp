@@ -1,7 +1,9 @@
-#include "client/clients.h"
+#include <ktvarnex/client/clients.h>
 
-#include "client/events.h"
-#include "harness/FxpClientInternalTest.h"
+#include "ownNames.h"
+
+#include <ktvarnex/client/events.h>
+#include <ktvarnex/harness/FxpClientInternalTest.h>
 
 #include <gtest/gtest.h>
 

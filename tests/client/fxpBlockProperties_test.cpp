@@ -1,6 +1,8 @@
-#include "client/fxpBlockProperties.h"
+#include <ktvarnex/client/fxpBlockProperties.h>
 
-#include "platform/typeTable.h"
+#include "client/clientQueries.h"
+
+#include <ktplatform/typeTable.h>
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,12 @@
-#include "client/fxpClientProp.h"
+#include <ktvarnex/client/fxpClientProp.h>
 
 #include "client/blockClient.h"
-#include "client/events.h"
-#include "client/reporting.h"
-#include "tools/featureSwitches.h"
+#include "client/clientQueries.h"
+#include "ownNames.h"
+
+#include <ktvarnex/client/events.h>
+#include <ktvarnex/client/reporting.h>
+#include <ktvarnex/tools/featureSwitches.h>
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,8 @@
-#include "client/fxpProdHardware.h"
+#include <ktvarnex/client/fxpProdHardware.h>
 
-#include "client/clients.h"
+#include "client/clientQueries.h"
+
+#include <ktvarnex/client/clients.h>
 
 #include <gtest/gtest.h>
 

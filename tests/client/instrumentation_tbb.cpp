@@ -1,8 +1,10 @@
-#include "client/instrumentation.h"
+#include <ktvarnex/client/instrumentation.h>
 
 #include "client/testClient.h"
-#include "tools/featureSwitches.h"
-#include "type_basic/dataType.h"
+#include "ownNames.h"
+
+#include <ktvarnex/tools/featureSwitches.h>
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,11 @@
-#include "client/instrumentation.h"
+#include <ktvarnex/client/instrumentation.h>
 
-#include "client/BlockClientProperties.h"
 #include "client/testClient.h"
-#include "tools/featureSwitches.h"
-#include "type_basic/dataType.h"
+#include "ownNames.h"
+
+#include <ktvarnex/client/BlockClientProperties.h>
+#include <ktvarnex/tools/featureSwitches.h>
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
-#include "client/internalClients.h"
+#include <ktvarnex/client/internalClients.h>
 
-#include "platform/dataManager.h"
-#include "platform/typeTable.h"
+#include <ktplatform/dataManager.h>
+#include <ktplatform/typeTable.h>
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,12 @@
-#include "client/reporting.h"
+#include <ktvarnex/client/reporting.h>
 
 #include "client/blockClient.h"
-#include "client/clients.h"
-#include "tools/featureSwitches.h"
+#include "client/clientQueries.h"
+#include "client/raiseEvent.h"
+#include "ownNames.h"
+
+#include <ktvarnex/client/clients.h>
+#include <ktvarnex/tools/featureSwitches.h>
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,13 @@
-#include "client/saveLog.h"
+#include <ktvarnex/client/saveLog.h>
 
-#include "client/BlockClientProperties.h"
-#include "client/instrumentation.h"
 #include "client/testClient.h"
-#include "platform/hostCall.h"
-#include "tools/featureSwitches.h"
-#include "type_basic/dataType.h"
+#include "ownNames.h"
+
+#include <ktplatform/hostCall.h>
+#include <ktvarnex/client/BlockClientProperties.h>
+#include <ktvarnex/client/instrumentation.h>
+#include <ktvarnex/tools/featureSwitches.h>
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "client/fxpBlockProperties.h"
+#include <ktvarnex/client/fxpBlockProperties.h>
 
 #include <string>
 

@@ -1,10 +1,12 @@
-#include "client/typeLookup.h"
+#include <ktvarnex/client/typeLookup.h>
 
 #include "client/blockClient.h"
-#include "client/internalClients.h"
-#include "platform/diagnostic.h"
-#include "platform/typeTable.h"
-#include "type_basic/dataType.h"
+#include "ownNames.h"
+
+#include <ktplatform/diagnostic.h>
+#include <ktplatform/typeTable.h>
+#include <ktvarnex/client/internalClients.h>
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <gtest/gtest.h>
 

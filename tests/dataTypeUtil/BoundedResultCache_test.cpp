@@ -1,5 +1,7 @@
 #include "dataTypeUtil/BoundedResultCache.h"
 
+#include "ownNames.h"
+
 #include <gtest/gtest.h>
 
 #include <limits>

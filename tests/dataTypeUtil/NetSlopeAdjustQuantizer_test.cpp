@@ -1,10 +1,13 @@
-#include "dataTypeUtil/NetSlopeAdjustQuantizer.h"
+#include <ktvarnex/dataTypeUtil/NetSlopeAdjustQuantizer.h>
 
-#include "client/clients.h"
-#include "dataTypeUtil/typeOperations.h"
-#include "mpr/plainValue.h"
-#include "tools/featureSwitches.h"
-#include "type_basic/dataType.h"
+#include "dataTypeUtil/selectionSteps.h"
+#include "mpr/exact/plainValue.h"
+#include "ownNames.h"
+
+#include <ktvarnex/client/clients.h>
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
+#include <ktvarnex/tools/featureSwitches.h>
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
-#include "dataTypeUtil/NumericUtilities.h"
+#include <ktvarnex/dataTypeUtil/NumericUtilities.h>
 
-#include "mpr/plainValue.h"
+#include "mpr/exact/plainValue.h"
 
 #include <gtest/gtest.h>
 

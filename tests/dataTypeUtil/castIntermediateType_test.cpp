@@ -1,9 +1,13 @@
-#include "dataTypeUtil/castIntermediateType.h"
+#include <ktvarnex/dataTypeUtil/castIntermediateType.h>
 
 #include "dataTypeUtil/castViaNetSlope.h"
-#include "dataTypeUtil/rationalNetSlope.h"
+#include "dataTypeUtil/netSlopeFraction.h"
 #include "dataTypeUtil/targetClient.h"
-#include "type_basic/dataType.h"
+#include "fx1/fxp_util/scalar/floatingCast.h"
+#include "ownNames.h"
+
+#include <ktvarnex/dataTypeUtil/rationalNetSlope.h>
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,8 @@
 #include "dataTypeUtil/castViaNetSlope.h"
-
 #include "dataTypeUtil/targetClient.h"
-#include "type_basic/dataType.h"
+#include "ownNames.h"
+
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <gtest/gtest.h>
 

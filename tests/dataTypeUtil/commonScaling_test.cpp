@@ -1,7 +1,10 @@
-#include "dataTypeUtil/commonScaling.h"
+#include <ktvarnex/dataTypeUtil/commonScaling.h>
 
-#include "client/clients.h"
-#include "mpr/plainValue.h"
+#include "dataTypeUtil/referenceScaling.h"
+#include "mpr/exact/plainValue.h"
+#include "ownNames.h"
+
+#include <ktvarnex/client/clients.h>
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,12 @@
-#include "dataTypeUtil/commonType.h"
+#include <ktvarnex/dataTypeUtil/commonType.h>
 
 #include "client/testClient.h"
 #include "dataTypeUtil/targetClient.h"
-#include "tools/featureSwitches.h"
+#include "ownNames.h"
+#include "tools/hiddenSwitches.h"
 #include "type_basic/shortTypes.h"
+
+#include <ktvarnex/tools/featureSwitches.h>
 
 #include <gtest/gtest.h>
 

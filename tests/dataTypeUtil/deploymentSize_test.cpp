@@ -1,7 +1,8 @@
-#include "dataTypeUtil/deploymentSize.h"
+#include <ktvarnex/dataTypeUtil/deploymentSize.h>
 
 #include "client/testClient.h"
 #include "dataTypeUtil/targetClient.h"
+#include "ownNames.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,11 @@
-#include "dataTypeUtil/floatPromotion.h"
+#include <ktvarnex/dataTypeUtil/floatPromotion.h>
 
-#include "client/clients.h"
-#include "tools/featureSwitches.h"
-#include "type_basic/dataType.h"
+#include "dataTypeUtil/promotionSteps.h"
+#include "ownNames.h"
+
+#include <ktvarnex/client/clients.h>
+#include <ktvarnex/tools/featureSwitches.h>
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,9 @@
-#include "dataTypeUtil/floatPromotion.h"
-#include "tools/featureSwitches.h"
-#include "type_basic/dataType.h"
+#include "dataTypeUtil/promotionSteps.h"
+#include "ownNames.h"
+
+#include <ktvarnex/dataTypeUtil/floatPromotion.h>
+#include <ktvarnex/tools/featureSwitches.h>
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <gtest/gtest.h>
 

@@ -1,10 +1,13 @@
-#include "dataTypeUtil/operationTypes.h"
+#include <ktvarnex/dataTypeUtil/operationTypes.h>
 
+#include "client/clientQueries.h"
 #include "client/testClient.h"
 #include "dataTypeUtil/targetClient.h"
-#include "platform/diagnostic.h"
-#include "type_basic/dataType.h"
-#include "type_basic/modes.h"
+#include "ownNames.h"
+
+#include <ktplatform/diagnostic.h>
+#include <ktvarnex/type_basic/dataType.h>
+#include <ktvarnex/type_basic/modes.h>
 
 #include <gtest/gtest.h>
 

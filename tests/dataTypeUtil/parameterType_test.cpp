@@ -1,7 +1,9 @@
-#include "dataTypeUtil/parameterType.h"
+#include <ktvarnex/dataTypeUtil/parameterType.h>
 
 #include "dataTypeUtil/targetClient.h"
-#include "tools/featureSwitches.h"
+#include "ownNames.h"
+
+#include <ktvarnex/tools/featureSwitches.h>
 
 #include <gtest/gtest.h>
 

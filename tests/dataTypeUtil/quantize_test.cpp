@@ -1,8 +1,11 @@
-#include "dataTypeUtil/quantize.h"
+#include <ktvarnex/dataTypeUtil/quantize.h>
 
-#include "client/clients.h"
-#include "type_basic/dataType.h"
-#include "type_basic/modes.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
+
+#include <ktvarnex/client/clients.h>
+#include <ktvarnex/type_basic/dataType.h>
+#include <ktvarnex/type_basic/modes.h>
 
 #include <gtest/gtest.h>
 

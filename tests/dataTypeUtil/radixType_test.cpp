@@ -1,7 +1,9 @@
-#include "dataTypeUtil/radixType.h"
+#include <ktvarnex/dataTypeUtil/radixType.h>
 
 #include "dataTypeUtil/targetClient.h"
-#include "type_basic/dataType.h"
+#include "ownNames.h"
+
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <gtest/gtest.h>
 

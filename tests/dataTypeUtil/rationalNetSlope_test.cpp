@@ -1,7 +1,11 @@
-#include "dataTypeUtil/rationalNetSlope.h"
+#include <ktvarnex/dataTypeUtil/rationalNetSlope.h>
 
+#include "dataTypeUtil/netSlopeFraction.h"
 #include "dataTypeUtil/targetClient.h"
-#include "type_basic/dataType.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
+
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <gtest/gtest.h>
 

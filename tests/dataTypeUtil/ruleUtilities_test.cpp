@@ -1,9 +1,11 @@
-#include "dataTypeUtil/ruleUtilities.h"
+#include <ktvarnex/dataTypeUtil/ruleUtilities.h>
 
-#include "client/fxpProdHardware.h"
 #include "client/testClient.h"
-#include "tools/featureSwitches.h"
-#include "type_basic/dataType.h"
+#include "ownNames.h"
+
+#include <ktvarnex/client/fxpProdHardware.h>
+#include <ktvarnex/tools/featureSwitches.h>
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,11 @@
-#include "dataTypeUtil/stateChartTypes.h"
+#include <ktvarnex/dataTypeUtil/stateChartTypes.h>
 
 #include "client/testClient.h"
 #include "dataTypeUtil/targetClient.h"
-#include "type_basic/dataType.h"
+#include "ownNames.h"
 #include "type_basic/shortTypes.h"
+
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <gtest/gtest.h>
 

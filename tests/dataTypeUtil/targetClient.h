@@ -1,7 +1,9 @@
 #pragma once
 
-#include "client/clients.h"
+#include "ownNames.h"
 #include "type_basic/typeText.h"
+
+#include <ktvarnex/client/clients.h>
 
 #include <string>
 #include <utility>

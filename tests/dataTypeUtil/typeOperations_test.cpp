@@ -1,9 +1,12 @@
-#include "dataTypeUtil/typeOperations.h"
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
 
-#include "client/clients.h"
 #include "client/testClient.h"
-#include "platform/diagnostic.h"
-#include "platform/exception.h"
+#include "dataTypeUtil/selectionSteps.h"
+#include "ownNames.h"
+
+#include <ktplatform/diagnostic.h>
+#include <ktplatform/exception.h>
+#include <ktvarnex/client/clients.h>
 
 #include <gtest/gtest.h>
 

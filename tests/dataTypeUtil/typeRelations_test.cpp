@@ -1,8 +1,10 @@
-#include "dataTypeUtil/typeRelations.h"
+#include <ktvarnex/dataTypeUtil/typeRelations.h>
 
-#include "client/internalClients.h"
 #include "dataTypeUtil/targetClient.h"
-#include "platform/typeTable.h"
+#include "ownNames.h"
+
+#include <ktplatform/typeTable.h>
+#include <ktvarnex/client/internalClients.h>
 
 #include <gtest/gtest.h>
 

@@ -1,15 +1,24 @@
-#include "ktvarnex.h"
+#include "checks.h"
 
 #include <cstdio>
+#include <map>
+#include <string>
 
-/// The smallest program of another project: types and values, and an answer to check.
+static std::map<std::string, bool (*)()>& checks()
+{
+    static std::map<std::string, bool (*)()> all;
+    return all;
+}
+
+Check::Check(char const* aName, bool (*aPasses)()) { checks()[aName] = aPasses; }
+
 int main()
 {
-    using namespace FXP;
-    const DataType type = DataType::fixptT(true, 16, 8); // signed, 16 bits, 8 of them behind the point
-    const MathMode mode(FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
-    const DataValue gain = DataValue::fromDouble(type, -1.5, mode);
-    const double square = gain.multiplyBy(gain, mode).convert(type, mode).toDouble();
-    std::printf("-1.5 squared is %g\n", square);
-    return square == 2.25 ? 0 : 1;
+    int failures = 0;
+    for (auto const& [name, passes] : checks()) {
+        const bool passed = passes();
+        std::printf("%s: %s\n", name.c_str(), passed ? "ok" : "FAILED");
+        failures += !passed;
+    }
+    return checks().empty() || failures != 0;
 }

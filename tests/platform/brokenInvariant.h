@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/exception.h"
+#include <ktplatform/exception.h>
 
 #include <stdexcept>
 

@@ -1,6 +1,9 @@
-#include "platform/diagnostic.h"
+#include <ktplatform/diagnostic.h>
+
+#include "ownNames.h"
 
 #include <gtest/gtest.h>
+
 #include <memory>
 
 using foundation::core::except::Exception;

@@ -1,5 +1,6 @@
 #include "platform/brokenInvariant.h"
-#include "platform/exception.h"
+
+#include <ktplatform/exception.h>
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,6 @@
-#include "platform/feature.h"
+#include <ktplatform/feature.h>
+
+#include "ownNames.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,6 @@
-#include "platform/half.h"
+#include <ktplatform/half.h>
+
+#include "type_basic/storedBits.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "platform/text.h"
+#include <ktplatform/text.h>
 
 #include <gtest/gtest.h>
 
@@ -7,7 +7,6 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
-
 #include <unistd.h>
 
 namespace {

@@ -1,6 +1,8 @@
-#include "platform/typeTable.h"
+#include <ktplatform/typeTable.h>
 
-#include "type_basic/dataType.h"
+#include "ownNames.h"
+
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <boost/regex.hpp>
 #include <gtest/gtest.h>

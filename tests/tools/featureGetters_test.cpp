@@ -1,6 +1,9 @@
-#include "tools/featureGetters.h"
+#include <ktvarnex/tools/featureGetters.h>
 
-#include "tools/featureSwitches.h"
+#include "ownNames.h"
+#include "tools/hiddenSwitches.h"
+
+#include <ktvarnex/tools/featureSwitches.h>
 
 #include <gtest/gtest.h>
 

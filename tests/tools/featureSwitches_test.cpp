@@ -1,4 +1,6 @@
-#include "tools/featureSwitches.h"
+#include <ktvarnex/tools/featureSwitches.h>
+
+#include "ownNames.h"
 
 #include <gtest/gtest.h>
 

@@ -1,12 +1,13 @@
 // Loads the finished library twice, as a program that was built without it, and looks for its switches and hooks
 // in the registry. The argument is the library's path.
 
-#include "platform/feature.h"
+#include "ownNames.h"
 
-#include <dlfcn.h>
+#include <ktplatform/feature.h>
 
 #include <cstdio>
 #include <cstdlib>
+#include <dlfcn.h>
 #include <span>
 #include <string>
 #include <vector>

@@ -1,6 +1,8 @@
-#include "tools/quantFeatureControl.h"
+#include <ktvarnex/tools/quantFeatureControl.h>
 
-#include "tools/featureSwitches.h"
+#include "ownNames.h"
+
+#include <ktvarnex/tools/featureSwitches.h>
 
 #include <gtest/gtest.h>
 

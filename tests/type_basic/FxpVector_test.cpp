@@ -1,4 +1,6 @@
-#include "type_basic/FxpVector.h"
+#include <ktvarnex/type_basic/FxpVector.h>
+
+#include "ownNames.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,8 @@
-#include "type_basic/ScalingBase.h"
+#include <ktvarnex/type_basic/ScalingBase.h>
 
-#include "type_basic/dataType.h"
+#include "ownNames.h"
+
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <gtest/gtest.h>
 

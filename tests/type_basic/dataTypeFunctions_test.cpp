@@ -1,9 +1,11 @@
-#include "type_basic/dataTypeFunctions.h"
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
 
-#include "platform/hostArray.h"
-#include "type_basic/dataType.h"
-#include "type_basic/dataTypeText.h"
-#include "type_basic/modes.h"
+#include "ownNames.h"
+
+#include <ktplatform/hostArray.h>
+#include <ktvarnex/type_basic/dataType.h>
+#include <ktvarnex/type_basic/dataTypeText.h>
+#include <ktvarnex/type_basic/modes.h>
 
 #include <gtest/gtest.h>
 
@@ -12,7 +14,9 @@
 #include <limits>
 #include <thread>
 
+#if defined(__x86_64__)
 #include <xmmintrin.h>
+#endif
 
 namespace {
 
@@ -200,6 +204,19 @@ TEST(ConversionIsExpressionFriendly, NeedsAPlainShift)
             << getStringFromRoundMode(rounding) << ", overflow mode " << overflow;
 }
 
+#if defined(__x86_64__) || defined(__aarch64__)
+TEST(DenormalBehavior, FlushesSubnormalResults)
+{
+    volatile double smallest = 0x1p-1022;
+    fxpSetDenormalBehavior(1);
+    volatile double flushed = smallest / 2;
+    fxpSetDenormalBehavior(0);
+    EXPECT_EQ(double(flushed), 0.0);
+    EXPECT_EQ(smallest / 2, 0x1p-1023);
+}
+#endif
+
+#if defined(__x86_64__)
 TEST(DenormalBehavior, ChangesOneBitOfThisThread)
 {
     const unsigned int before = _mm_getcsr();
@@ -215,5 +232,6 @@ TEST(DenormalBehavior, ChangesOneBitOfThisThread)
     EXPECT_EQ(keeping, before & ~0x8000u);
     EXPECT_EQ(afterOtherThread, keeping);
 }
+#endif
 
 } // namespace

@@ -1,6 +1,8 @@
-#include "type_basic/dataTypeText.h"
+#include <ktvarnex/type_basic/dataTypeText.h>
 
-#include "type_basic/dataType.h"
+#include "ownNames.h"
+
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <gtest/gtest.h>
 

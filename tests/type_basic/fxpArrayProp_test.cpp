@@ -1,7 +1,10 @@
-#include "type_basic/fxpArrayProp.h"
+#include <ktvarnex/type_basic/fxpArrayProp.h>
 
-#include "platform/hostArray.h"
-#include "type_basic/dataType.h"
+#include "ownNames.h"
+#include "type_basic/subscripts.h"
+
+#include <ktplatform/hostArray.h>
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <gtest/gtest.h>
 

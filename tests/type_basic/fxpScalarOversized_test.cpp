@@ -1,4 +1,7 @@
-#include "type_basic/fxpScalarOversized.h"
+#include <ktvarnex/type_basic/fxpScalarOversized.h>
+
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,6 @@
-#include "type_basic/rat.h"
+#include <ktvarnex/type_basic/rat.h>
+
+#include "type_basic/ratSteps.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,8 @@
 #pragma once
 
-#include "type_basic/dataType.h"
+#include "ownNames.h"
+
+#include <ktvarnex/type_basic/dataType.h>
 
 /// Fixed-point types as short as tables need them: `u` without a sign, `s` with one.
 

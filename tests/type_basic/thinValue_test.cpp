@@ -1,4 +1,8 @@
-#include "type_basic/thinValue.h"
+#include <ktvarnex/type_basic/thinValue.h>
+
+#include "ownNames.h"
+
+#include <ktvarnex/type_basic/Int128.h>
 
 #include <gtest/gtest.h>
 

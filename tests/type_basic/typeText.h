@@ -1,6 +1,8 @@
 #pragma once
 
-#include "type_basic/dataType.h"
+#include "ownNames.h"
+
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <sstream>
 #include <string>

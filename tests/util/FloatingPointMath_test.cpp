@@ -1,4 +1,4 @@
-#include "util/FloatingPointMath.h"
+#include <ktvarnex/util/FloatingPointMath.h>
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,7 @@
 #include "util/exactMath.h"
 
+#include "type_basic/storedBits.h"
+
 #include <gtest/gtest.h>
 
 #include <limits>

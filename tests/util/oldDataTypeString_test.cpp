@@ -1,4 +1,4 @@
-#include "util/oldDataTypeString.h"
+#include <ktvarnex/util/oldDataTypeString.h>
 
 #include <gtest/gtest.h>
 

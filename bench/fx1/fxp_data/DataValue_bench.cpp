@@ -1,4 +1,4 @@
-#include "fx1/fxp_data/DataValue.h"
+#include <ktvarnex/fx1/fxp_data/DataValue.h>
 
 #include <benchmark/benchmark.h>
 

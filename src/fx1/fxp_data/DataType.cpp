@@ -1,12 +1,14 @@
-#include "fx1/fxp_data/DataType.h"
+#include <ktvarnex/fx1/fxp_data/DataType.h>
 
-#include "dataTypeUtil/deploymentSize.h"
-#include "dataTypeUtil/typeRelations.h"
-#include "fx1/fxp_data/DataValue.h"
 #include "fx1/fxp_data/raise.h"
-#include "fx1/fxp_util/fatTests.h"
-#include "mpr/arithmetic.h"
-#include "platform/text.h"
+#include "mpr/exact/arithmetic.h"
+#include "ownNames.h"
+
+#include <ktplatform/text.h>
+#include <ktvarnex/dataTypeUtil/deploymentSize.h>
+#include <ktvarnex/dataTypeUtil/typeRelations.h>
+#include <ktvarnex/fx1/fxp_data/DataValue.h>
+#include <ktvarnex/fx1/fxp_util/scalar/fatTests.h>
 
 #include <cmath>
 

@@ -1,15 +1,20 @@
-#include "fx1/fxp_data/DataTypeRule.h"
+#include <ktvarnex/fx1/fxp_data/DataTypeRule.h>
 
-#include "dataTypeUtil/floatPromotion.h"
-#include "dataTypeUtil/operationTypes.h"
-#include "dataTypeUtil/typeOperations.h"
-#include "fx1/fxp_data/DataValue.h"
+#include "client/clientQueries.h"
+#include "dataTypeUtil/promotionSteps.h"
+#include "dataTypeUtil/selectionSteps.h"
 #include "fx1/fxp_data/raise.h"
-#include "fx1/fxp_util/blockInputs.h"
-#include "fx1/fxp_util/netScalingDiagnostics.h"
-#include "fx1/fxp_util/realWorldValues.h"
-#include "type_basic/thinValue.h"
+#include "ownNames.h"
 #include "util/exactMath.h"
+
+#include <ktvarnex/dataTypeUtil/floatPromotion.h>
+#include <ktvarnex/dataTypeUtil/operationTypes.h>
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
+#include <ktvarnex/fx1/fxp_data/DataValue.h>
+#include <ktvarnex/fx1/fxp_util/arrays/blockInputs.h>
+#include <ktvarnex/fx1/fxp_util/scalar/netScalingDiagnostics.h>
+#include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
+#include <ktvarnex/type_basic/thinValue.h>
 
 #include <algorithm>
 #include <cmath>

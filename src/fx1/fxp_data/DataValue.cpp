@@ -1,14 +1,18 @@
-#include "fx1/fxp_data/DataValue.h"
+#include <ktvarnex/fx1/fxp_data/DataValue.h>
 
-#include "dataTypeUtil/typeOperations.h"
 #include "fx1/fxp_data/arithmeticContext.h"
-#include "fx1/fxp_util/CastPlan.h"
-#include "fx1/fxp_util/fixedCast.h"
-#include "fx1/fxp_util/realWorldValues.h"
-#include "mpr/arithmetic.h"
-#include "tools/featureSwitches.h"
-#include "type_basic/thinValue.h"
+#include "fx1/fxp_util/scalar/CastPlan.h"
+#include "fx1/fxp_util/scalar/fixedCast.h"
+#include "mpr/exact/arithmetic.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
 #include "util/exactMath.h"
+
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
+#include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
+#include <ktvarnex/fx1/fxp_util/scalar/scalarConversions.h>
+#include <ktvarnex/tools/featureSwitches.h>
+#include <ktvarnex/type_basic/thinValue.h>
 
 #include <algorithm>
 #include <cmath>

@@ -1,16 +1,24 @@
-#include "fx1/fxp_data/DataTypeRule.h"
-#include "fx1/fxp_data/DataValue.h"
+#include "client/clientQueries.h"
+#include "dataTypeUtil/selectionSteps.h"
 #include "fx1/fxp_data/arithmeticContext.h"
 #include "fx1/fxp_data/raise.h"
+#include "fx1/fxp_util/scalar/CastPlan.h"
+#include "fx1/fxp_util/scalar/ProductPlan.h"
+#include "fx1/fxp_util/scalar/SumPlan.h"
+#include "fx1/fxp_util/scalar/bitRegions.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
 
-#include "dataTypeUtil/typeOperations.h"
-#include "fx1/fxp_util/CastPlan.h"
-#include "fx1/fxp_util/ProductPlan.h"
-#include "fx1/fxp_util/SumPlan.h"
-#include "fx1/fxp_util/bitwise.h"
-#include "fx1/fxp_util/comparison.h"
-#include "fx1/fxp_util/fxpSumDerivedInfo.h"
-#include "fx1/fxp_util/negation.h"
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
+#include <ktvarnex/fx1/fxp_data/DataTypeRule.h>
+#include <ktvarnex/fx1/fxp_data/DataValue.h>
+#include <ktvarnex/fx1/fxp_util/scalar/bitwise.h>
+#include <ktvarnex/fx1/fxp_util/scalar/comparison.h>
+#include <ktvarnex/fx1/fxp_util/scalar/negation.h>
+#include <ktvarnex/fx1/fxp_util/scalar/scalarConversions.h>
+#include <ktvarnex/fx1/fxp_util/scalar/scalarProducts.h>
+#include <ktvarnex/fx1/fxp_util/scalar/scalarSums.h>
+#include <ktvarnex/fx1/fxp_util/selection/fxpSumDerivedInfo.h>
 
 namespace FXP {
 

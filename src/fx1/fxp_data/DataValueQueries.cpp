@@ -1,16 +1,21 @@
-#include "fx1/fxp_data/DataValue.h"
+#include "client/clientQueries.h"
 #include "fx1/fxp_data/arithmeticContext.h"
 #include "fx1/fxp_data/raise.h"
-
-#include "dataTypeUtil/typeOperations.h"
-#include "fx1/fxp_util/CastPlan.h"
-#include "fx1/fxp_util/fatTests.h"
-#include "fx1/fxp_util/fixedCast.h"
-#include "fx1/fxp_util/realWorldValues.h"
-#include "mpr/ExactValue.h"
-#include "mpr/divide.h"
-#include "type_basic/thinValue.h"
+#include "fx1/fxp_util/scalar/CastPlan.h"
+#include "fx1/fxp_util/scalar/fatQueries.h"
+#include "fx1/fxp_util/scalar/fixedCast.h"
+#include "mpr/exact/ExactValue.h"
+#include "mpr/exact/divide.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
 #include "util/exactMath.h"
+
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
+#include <ktvarnex/fx1/fxp_data/DataValue.h>
+#include <ktvarnex/fx1/fxp_util/scalar/fatTests.h>
+#include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
+#include <ktvarnex/fx1/fxp_util/scalar/scalarConversions.h>
+#include <ktvarnex/type_basic/thinValue.h>
 
 #include <algorithm>
 #include <cmath>

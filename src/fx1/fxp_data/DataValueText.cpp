@@ -1,8 +1,10 @@
-#include "fx1/fxp_data/DataValue.h"
-#include "fx1/fxp_data/fatText.h"
 #include "fx1/fxp_data/raise.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
 
-#include "platform/text.h"
+#include <ktplatform/text.h>
+#include <ktvarnex/fx1/fxp_data/DataValue.h>
+#include <ktvarnex/fx1/fxp_data/fatText.h>
 
 #include <cstring>
 #include <stdexcept>

@@ -1,7 +1,7 @@
-#include "fx1/fxp_data/MathControl.h"
+#include <ktvarnex/fx1/fxp_data/MathControl.h>
 
-#include "client/internalClients.h"
-#include "platform/text.h"
+#include <ktplatform/text.h>
+#include <ktvarnex/client/internalClients.h>
 
 namespace FXP {
 

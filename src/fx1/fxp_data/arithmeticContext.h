@@ -1,8 +1,9 @@
 #pragma once
 
-#include "client/fxpBlockProperties.h"
-#include "fx1/fxp_data/DataType.h"
 #include "fx1/fxp_data/raise.h"
+
+#include <ktvarnex/client/fxpBlockProperties.h>
+#include <ktvarnex/fx1/fxp_data/DataType.h>
 
 namespace FXP {
 

@@ -1,11 +1,16 @@
-#include "fx1/fxp_data/divisionQueries.h"
+#include <ktvarnex/fx1/fxp_data/divisionQueries.h>
 
-#include "dataTypeUtil/rationalNetSlope.h"
-#include "dataTypeUtil/typeOperations.h"
-#include "fx1/fxp_util/CastMixFloatFixptRealization.h"
-#include "fx1/fxp_util/fixedCast.h"
-#include "platform/exception.h"
-#include "type_basic/dataTypeFunctions.h"
+#include "dataTypeUtil/selectionSteps.h"
+#include "fx1/fxp_util/scalar/fixedCast.h"
+#include "fx1/fxp_util/scalar/floatingCast.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
+
+#include <ktplatform/exception.h>
+#include <ktvarnex/dataTypeUtil/rationalNetSlope.h>
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
+#include <ktvarnex/fx1/fxp_util/scalar/CastMixFloatFixptRealization.h>
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
 
 #include <cmath>
 

@@ -1,10 +1,14 @@
-#include "fx1/fxp_data/fatText.h"
+#include <ktvarnex/fx1/fxp_data/fatText.h>
 
-#include "platform/text.h"
-#include "platform/typeTable.h"
-#include "platform/unicode.h"
-#include "type_basic/thinValue.h"
+#include "client/clientQueries.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
 #include "util/shortestText.h"
+
+#include <ktplatform/text.h>
+#include <ktplatform/typeTable.h>
+#include <ktplatform/unicode.h>
+#include <ktvarnex/type_basic/thinValue.h>
 
 #include <cmath>
 #include <cstdio>

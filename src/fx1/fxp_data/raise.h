@@ -1,8 +1,8 @@
 #pragma once
 
-#include "fx1/fxp_data/messages.h"
-#include "platform/diagnostic.h"
-#include "platform/exception.h"
+#include <ktplatform/diagnostic.h>
+#include <ktplatform/exception.h>
+#include <ktvarnex/fx1/fxp_data/messages.h>
 
 #include <memory>
 #include <utility>

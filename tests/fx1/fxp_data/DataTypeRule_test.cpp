@@ -1,11 +1,13 @@
-#include "fx1/fxp_data/DataTypeRule.h"
+#include <ktvarnex/fx1/fxp_data/DataTypeRule.h>
 
 #include "dataTypeUtil/targetClient.h"
-#include "fx1/fxp_data/DataValue.h"
-#include "fx1/fxp_data/messages.h"
 #include "fx1/fxp_util/castClient.h"
-#include "platform/exception.h"
+#include "ownNames.h"
 #include "type_basic/typeText.h"
+
+#include <ktplatform/exception.h>
+#include <ktvarnex/fx1/fxp_data/DataValue.h>
+#include <ktvarnex/fx1/fxp_data/messages.h>
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,9 @@
-#include "fx1/fxp_data/DataType.h"
+#include <ktvarnex/fx1/fxp_data/DataType.h>
 
 #include "client/testClient.h"
-#include "platform/exception.h"
+#include "ownNames.h"
+
+#include <ktplatform/exception.h>
 
 #include <gtest/gtest.h>
 

@@ -1,12 +1,15 @@
-#include "fx1/fxp_data/DataValue.h"
-#include "fx1/fxp_data/messages.h"
 #include "fx1/fxp_util/castClient.h"
-#include "fx1/fxp_util/fixedCast.h"
 #include "fx1/fxp_util/plainArithmetic.h"
-#include "platform/exception.h"
+#include "fx1/fxp_util/scalar/fixedCast.h"
+#include "ownNames.h"
+
+#include <ktplatform/exception.h>
+#include <ktvarnex/fx1/fxp_data/DataValue.h>
+#include <ktvarnex/fx1/fxp_data/messages.h>
+
+#include <gtest/gtest.h>
 
 #include <array>
-#include <gtest/gtest.h>
 #include <limits>
 #include <string>
 

@@ -1,11 +1,14 @@
-#include "fx1/fxp_data/DataValue.h"
-#include "fx1/fxp_data/messages.h"
 #include "fx1/fxp_util/castClient.h"
 #include "fx1/fxp_util/plainArithmetic.h"
-#include "platform/exception.h"
+#include "ownNames.h"
+
+#include <ktplatform/exception.h>
+#include <ktvarnex/fx1/fxp_data/DataValue.h>
+#include <ktvarnex/fx1/fxp_data/messages.h>
+
+#include <gtest/gtest.h>
 
 #include <cmath>
-#include <gtest/gtest.h>
 #include <limits>
 #include <thread>
 #include <vector>

@@ -1,10 +1,15 @@
-#include "fx1/fxp_data/DataValue.h"
-#include "platform/exception.h"
-#include "tools/featureSwitches.h"
+#include <ktvarnex/fx1/fxp_data/DataValue.h>
+
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
+
+#include <ktplatform/exception.h>
+#include <ktvarnex/tools/featureSwitches.h>
+
+#include <gtest/gtest.h>
 
 #include <cmath>
 #include <cstring>
-#include <gtest/gtest.h>
 #include <limits>
 #include <string>
 

@@ -1,4 +1,4 @@
-#include "fx1/fxp_data/MathControl.h"
+#include <ktvarnex/fx1/fxp_data/MathControl.h>
 
 #include "client/testClient.h"
 

@@ -1,7 +1,8 @@
-#include "fx1/fxp_data/divisionQueries.h"
+#include <ktvarnex/fx1/fxp_data/divisionQueries.h>
 
 #include "fx1/fxp_util/castClient.h"
 #include "fx1/fxp_util/plainArithmetic.h"
+#include "ownNames.h"
 #include "type_basic/typeText.h"
 
 #include <gtest/gtest.h>

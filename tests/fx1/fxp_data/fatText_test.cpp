@@ -1,7 +1,10 @@
-#include "fx1/fxp_data/fatText.h"
+#include <ktvarnex/fx1/fxp_data/fatText.h>
 
 #include "client/testClient.h"
-#include "platform/typeTable.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
+
+#include <ktplatform/typeTable.h>
 
 #include <gtest/gtest.h>
 

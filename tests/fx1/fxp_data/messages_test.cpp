@@ -1,7 +1,9 @@
-#include "fx1/fxp_data/messages.h"
-#include "platform/exception.h"
+#include <ktvarnex/fx1/fxp_data/messages.h>
+
+#include <ktplatform/exception.h>
 
 #include <gtest/gtest.h>
+
 #include <stdexcept>
 
 using namespace TessarilFixedPoint::data;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "type_basic/fxpArrayProp.h"
+#include <ktvarnex/type_basic/fxpArrayProp.h>
 
 #include <gtest/gtest.h>
 

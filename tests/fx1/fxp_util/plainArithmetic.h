@@ -1,7 +1,10 @@
 #pragma once
 
-#include "type_basic/fxpScalarOversized.h"
-#include "type_basic/modes.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
+
+#include <ktvarnex/type_basic/fxpScalarOversized.h>
+#include <ktvarnex/type_basic/modes.h>
 
 #include <cmath>
 #include <cstdlib>

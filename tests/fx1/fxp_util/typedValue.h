@@ -1,7 +1,10 @@
 #pragma once
 
-#include "type_basic/dataType.h"
-#include "type_basic/fxpScalarOversized.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
+
+#include <ktvarnex/type_basic/dataType.h>
+#include <ktvarnex/type_basic/fxpScalarOversized.h>
 
 /// A value in a type: an integer, or the number itself in a floating one.
 struct Typed {

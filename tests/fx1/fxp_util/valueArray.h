@@ -1,9 +1,9 @@
 #pragma once
 
-#include "fx1/fxp_util/realWorldValues.h"
-#include "type_basic/dataTypeFunctions.h"
-#include "type_basic/fxpArrayProp.h"
-#include "type_basic/thinValue.h"
+#include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
+#include <ktvarnex/type_basic/fxpArrayProp.h>
+#include <ktvarnex/type_basic/thinValue.h>
 
 #include <functional>
 #include <numeric>

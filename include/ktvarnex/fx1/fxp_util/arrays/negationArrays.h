@@ -1,0 +1,11 @@
+#pragma once
+
+#include <ktvarnex/client/fxpBlockProperties.h>
+#include <ktvarnex/export.h>
+#include <ktvarnex/type_basic/fxpArrayProp.h>
+#include <ktvarnex/type_basic/modes.h>
+
+/// Casts each input element into the output's type and negates it there. Neither type may have a bias.
+KTVARNEX_API tssvDiagnosticImpl* fxpUnaryMinus(fxpBlockProperties* aBlock, void* aOut,
+                                               fxpArrayProp_tag const* aOutArray, void const* aIn,
+                                               fxpArrayProp_tag const* aInArray, fxpOperationChoices const* aChoices);

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "ownNames.h"
+
+#include <ktvarnex/client/fxpBlockProperties.h>
+#include <ktvarnex/type_basic/dataType.h>
+
+#include <utility>
+
+/// Steps that the choices of types share: whom to ask, and which types stand in for others.
+
+/// Runs what may throw; a message that comes out is reported to the client as an error, and what the client leaves of
+/// it is returned.
+template <class Run> tssvDiagnosticImpl* reportExceptions(VarnexClientInterface& aClient, Run&& aRun)
+{
+    tssvDiagnosticImpl* diagnostic = nullptr;
+    try {
+        std::forward<Run>(aRun)();
+    } catch (foundation::core::except::IException const& exception) {
+        diagnostic = tssvCreateDiagnosticFromIException(exception, true);
+    }
+    return VARNEX::ReportDiagnosticError(&aClient, diagnostic);
+}
+
+/// The block's client, or the null client where there is none.
+VarnexClientInterface& clientOrNull(fxpInterfaceHolder const* aBlock);
+
+/// The client's hardware, or the host's for a client without any.
+fxpProdHardware const& hardwareOf(VarnexClientInterface const& aClient);
+
+/// The unsigned byte that stands in for a boolean where it takes part in arithmetic.
+inline constexpr fxpDataTypeProp kUint8Type = makeFixedPoint(false, 8);
+
+/// The type of the stored integers alone: no scaling, and a byte for a boolean.
+fxpDataTypeProp toStoredIntegerType(fxpDataTypeProp aType);
+
+bool isStrictSingleMathOn();
+
+/// The client's answer, or the process-wide one without a client.
+bool clientSupportsStrictHalf(VarnexClientInterface const* aClient);

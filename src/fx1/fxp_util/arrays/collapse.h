@@ -1,0 +1,73 @@
+#pragma once
+
+#include "client/clientQueries.h"
+#include "fx1/fxp_util/arrays/arrayFrame.h"
+
+#include <algorithm>
+
+/// Operations that make one output element of many input elements, along a dimension or of all of them.
+
+/// The input elements of one output element, by their numbers.
+class CollapseRun {
+public:
+    CollapseRun(fxpArrayProp_tag const& aIn, std::uint64_t aStart, std::uint64_t aSpacing, std::uint64_t aCount,
+                bool aIsRowMajor = false)
+        : fIn(aIn), fStart(aStart), fSpacing(aSpacing), fCount(aCount), fIsRowMajor(aIsRowMajor)
+    {
+    }
+    std::uint64_t size() const { return fCount; }
+    /// Whether the elements follow each other where the array lies in one piece.
+    bool isContiguous() const { return fSpacing == 1 && !fIsRowMajor && fIn.numElements != 1; }
+    std::uint64_t operator[](std::uint64_t aIndex) const
+    {
+        if (fIn.numElements == 1) return 0; // one value stands for all
+        return fIsRowMajor ? columnMajorIndex(aIndex) : fStart + aIndex * fSpacing;
+    }
+
+private:
+    /// Where the element lies that comes next when the last dimension varies fastest.
+    std::uint64_t columnMajorIndex(std::uint64_t aIndex) const
+    {
+        std::uint64_t index = 0, stride = fIn.numElements;
+        for (int dimension = fIn.numDimensions - 1; dimension >= 0; --dimension) {
+            const std::uint64_t length = fIn.dimensions[dimension];
+            stride /= length;
+            index += aIndex % length * stride;
+            aIndex /= length;
+        }
+        return index;
+    }
+
+    fxpArrayProp_tag const& fIn;
+    std::uint64_t fStart, fSpacing, fCount;
+    bool fIsRowMajor;
+};
+
+/// Calls `aReduce(output element, run)` for each output element in order, until something comes back or the block holds
+/// an error. Dimension -1 makes one element of the whole input, row by row if the output says so and the operation
+/// heeds it. An output that is too short gets as many elements as it has.
+template <class Reduce>
+tssvDiagnosticImpl* collapse(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const& aOutArray,
+                             fxpArrayProp_tag const& aIn, int aDimension, Reduce const& aReduce, bool aHeedsRows = true)
+{
+    const bool isWhole = aDimension < 0;
+    tssvDiagnosticImpl* diagnostic =
+        reportFailedChecks(aBlock, "fxpSumPosCollapse", {{isWhole && aOutArray.width != 1, "_outputbescalar"}});
+    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+
+    std::uint64_t inner = 1, length = aIn.numElements == 1 ? aIn.width : aIn.numElements, outer = 1;
+    if (!isWhole) {
+        length = 1;
+        for (int dimension = 0; dimension < aIn.numDimensions; ++dimension)
+            (dimension < aDimension ? inner : dimension == aDimension ? length : outer) *= aIn.dimensions[dimension];
+    }
+    const bool isRowMajor = aHeedsRows && isWhole && aOutArray.isRowMajor != 0 && aIn.isDiscontiguous == 0;
+    const std::uint64_t count = std::min(outer * inner, aOutArray.numElements);
+    for (std::uint64_t index = 0; index < count; ++index) {
+        char* const out = outputAddress(aOut, aOutArray, index);
+        const CollapseRun run(aIn, index / inner * inner * length + index % inner, inner, length, isRowMajor);
+        diagnostic = aReduce(out, run);
+        if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+    }
+    return nullptr;
+}

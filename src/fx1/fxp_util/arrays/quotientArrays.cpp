@@ -1,0 +1,142 @@
+#include <ktvarnex/fx1/fxp_util/arrays/quotientArrays.h>
+
+#include "client/clientQueries.h"
+#include "fx1/fxp_util/arrays/arrayFrame.h"
+#include "fx1/fxp_util/arrays/collapse.h"
+#include "fx1/fxp_util/scalar/ReciprocalPlan.h"
+#include "fx1/fxp_util/scalar/calcType.h"
+#include "fx1/fxp_util/scalar/realWorldSteps.h"
+#include "ownNames.h"
+
+#include <ktvarnex/dataTypeUtil/floatPromotion.h>
+#include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
+
+#include <utility>
+
+using Complex = fxpScalarOversizedComplex_tag;
+
+/// The real and the imaginary part of a complex number by a real one, where a floating type takes part: a part that is
+/// the only one leaves 0 in the other, whatever the divisor.
+template <class Calc>
+static std::pair<Calc, Calc> divideParts(Complex const& aFirst, fxpDataTypeProp const& aFirstType,
+                                         fxpScalarOversized const& aSecond, fxpDataTypeProp const& aSecondType)
+{
+    const Calc real = fatToRealWorld<Calc>(aFirst.fReal, aFirstType);
+    const Calc imaginary = fatToRealWorld<Calc>(aFirst.fImag, aFirstType);
+    const Calc divisor = fatToRealWorld<Calc>(aSecond, aSecondType), zero = toCalc<Calc>(0.0);
+    if (asDouble(imaginary) == 0.0) return {real / divisor, zero};
+    return {asDouble(real) == 0.0 ? zero : real / divisor, imaginary / divisor};
+}
+
+tssvDiagnosticImpl* fxpDivide(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
+                              void const* aFirst, fxpArrayProp_tag const* aFirstArray, void const* aSecond,
+                              fxpArrayProp_tag const* aSecondArray, fxpOperationChoices const* aChoices)
+{
+    fxpDataTypeProp const &type = *aOutArray->dataType, &firstType = *aFirstArray->dataType,
+                          &secondType = *aSecondArray->dataType;
+    const bool isComplex = aFirstArray->isComplex != 0, isOutComplex = aOutArray->isComplex != 0;
+    const std::uint64_t count = aOutArray->numElements;
+    const int rounding = int(aChoices->rounding), overflow = int(aChoices->overflow);
+    tssvDiagnosticImpl* const diagnostic = reportFailedChecks(
+        aBlock, "fxpDivide",
+        {{differsInSize(*aFirstArray, count) || differsInSize(*aSecondArray, count),
+          "_nonscalarinputsbethesamesizeastheoutput"},
+         {aSecondArray->isComplex != 0, "_secondinputdenominatorcannotcomplex"},
+         {!isOutComplex && (isComplex || aSecondArray->isComplex != 0), "_outputbecomplexifeitherinputcomplex"}});
+    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+
+    LoggedSteps step(aBlock, *aOutArray->loggingDataType);
+    Complex quotient = {};
+    ProductPlan plan(ProductPlan::Operation::divide);
+    if ((isOutComplex && !isComplex && !step.quantizeZero(quotient.fImag, type, *aChoices)) ||
+        !step(plan.prepare(aBlock, type, firstType, secondType, rounding, overflow)))
+        return step.diagnostic();
+
+    const bool isFloatingComplex = isComplex && (isFloating(type) || isFloating(firstType) || isFloating(secondType));
+    const fxpDataTypeProp calcType =
+        DatatypeRules::getMixedFloatMulDivOperationType(clientOf(aBlock), type, firstType, secondType);
+    const auto divide = [&](Complex const& aDividend, fxpScalarOversized const& aDivisor) {
+        if (!isFloatingComplex)
+            return step(plan.apply(quotient.fReal, aDividend.fReal, aDivisor), quotient.fReal) &&
+                   (!isComplex || step(plan.apply(quotient.fImag, aDividend.fImag, aDivisor), quotient.fImag));
+        if (fhpConvertFat2RwvDbl(&aDivisor, &secondType) == 0.0 && !step(FixPt_ReportDivisionByZero(aBlock)))
+            return false;
+        const auto divideIn = [&]<class Calc>(Calc) {
+            const auto [real, imaginary] = divideParts<Calc>(aDividend, firstType, aDivisor, secondType);
+            return step(storeRealWorldValue(aBlock, quotient.fReal, type, real, rounding, overflow), quotient.fReal) &&
+                   step(storeRealWorldValue(aBlock, quotient.fImag, type, imaginary, rounding, overflow),
+                        quotient.fImag);
+        };
+        if (isDoubleMode(calcType)) return divideIn(double{});
+        return isSingleMode(calcType) ? divideIn(float{}) : divideIn(half_t{});
+    };
+    ElementReader first(aFirst, *aFirstArray), second(aSecond, *aSecondArray);
+    for (std::uint64_t index = 0; index < count; ++index) {
+        first.next();
+        second.next();
+        if (!divide(first.value(), second.real)) return step.diagnostic();
+        writeElement(outputAddress(aOut, *aOutArray, index), *aOutArray, quotient);
+    }
+    return nullptr;
+}
+
+tssvDiagnosticImpl* fxpDivideCollapse(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
+                                      void const* aIn, fxpArrayProp_tag const* aInArray, int aDimension,
+                                      fxpOperationChoices const* aChoices)
+{
+    fxpDataTypeProp const &type = *aOutArray->dataType, &inType = *aInArray->dataType;
+    const int rounding = int(aChoices->rounding), overflow = int(aChoices->overflow);
+    ReciprocalPlan reciprocal;
+    ProductPlan quotient(ProductPlan::Operation::divide);
+    bool isPrepared = false;
+    const auto divide = [&](char* aElement, CollapseRun const& aRun) {
+        tssvDiagnosticImpl* const diagnostic = reportFailedChecks(
+            aBlock, "fxpDivideCollapse", {{aInArray->isComplex != 0, "_inputdenominatorcannotcomplex"}});
+        if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+
+        LoggedSteps step(aBlock, *aOutArray->loggingDataType);
+        Complex total = {};
+        if (aOutArray->isComplex != 0 && !step.quantizeZero(total.fImag, type, *aChoices)) return step.diagnostic();
+        if (!isPrepared &&
+            (!step(reciprocal.prepare(aBlock, type, inType, rounding, overflow)) ||
+             (aRun.size() > 1 && !step(quotient.prepare(aBlock, type, type, inType, rounding, overflow)))))
+            return step.diagnostic();
+        isPrepared = true;
+        for (std::uint64_t index = 0; index < aRun.size(); ++index) {
+            const Complex divisor = readElement(elementAddress(aIn, *aInArray, aRun[index]), *aInArray);
+            tssvDiagnosticImpl* const result = index == 0 ? reciprocal.apply(total.fReal, divisor.fReal)
+                                                          : quotient.apply(total.fReal, total.fReal, divisor.fReal);
+            if (!step(result, total.fReal)) return step.diagnostic();
+        }
+        writeElement(aElement, *aOutArray, total);
+        return diagnostic;
+    };
+    const bool heedsRows = false;
+    return collapse(aBlock, aOut, *aOutArray, *aInArray, aDimension, divide, heedsRows);
+}
+
+tssvDiagnosticImpl* fxpReciprocal(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
+                                  void const* aIn, fxpArrayProp_tag const* aInArray,
+                                  fxpOperationChoices const* aChoices)
+{
+    fxpDataTypeProp const& type = *aOutArray->dataType;
+    tssvDiagnosticImpl* const diagnostic = reportFailedChecks(
+        aBlock, "fxpReciprocal",
+        {{differsInSize(*aInArray, aOutArray->numElements), "_nonscalarinputsbethesamesizeastheoutput"},
+         {aInArray->isComplex != 0, "_inputdenominatorcannotcomplex"}});
+    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+
+    LoggedSteps step(aBlock, *aOutArray->loggingDataType);
+    Complex value = {};
+    ReciprocalPlan plan;
+    if ((aOutArray->isComplex != 0 && !step.quantizeZero(value.fImag, type, *aChoices)) ||
+        !step(plan.prepare(aBlock, type, *aInArray->dataType, int(aChoices->rounding), int(aChoices->overflow))))
+        return step.diagnostic();
+    ElementReader reader(aIn, *aInArray);
+    for (std::uint64_t index = 0; index < aOutArray->numElements; ++index) {
+        reader.next();
+        if (!step(plan.apply(value.fReal, reader.real), value.fReal)) return step.diagnostic();
+        writeElement(outputAddress(aOut, *aOutArray, index), *aOutArray, value);
+    }
+    return nullptr;
+}

@@ -1,0 +1,23 @@
+#include <ktvarnex/fx1/fxp_util/arrays/realWorldArrays.h>
+
+#include "fx1/fxp_util/loops/parallelConversion.h"
+#include "ownNames.h"
+
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
+#include <ktvarnex/type_basic/thinValue.h>
+
+#include <cmath>
+
+void fxpScGetRealWorldValueArray(void const* aThin, fxpDataTypeProp const* aType, std::uint64_t const& aCount,
+                                 double* aOut)
+{
+    // A cast into doubles gives the same while the slope is an ordinary double.
+    CastPlan plan;
+    plan.prepare(nullptr, kDoubleType, *aType, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+    const PlainRuns runs = std::isnormal(totalSlope(*aType)) ? PlainRuns(plan) : PlainRuns();
+    char const* const thin = static_cast<char const*>(aThin);
+    const std::size_t size = fxpDataTypeProp_GetSize(aType);
+    convertInParallel(runs, thin, reinterpret_cast<char*>(aOut), aCount, [=](std::size_t aIndex) {
+        aOut[aIndex] = fxpScGetRealWorldValue(nullptr, thin + aIndex * size, aType);
+    });
+}

@@ -1,0 +1,240 @@
+#include "fx1/fxp_util/scalar/CastPlan.h"
+
+#include "client/clientQueries.h"
+#include "client/raiseEvent.h"
+#include "dataTypeUtil/netSlopeFraction.h"
+#include "dataTypeUtil/selectionSteps.h"
+#include "fx1/fxp_util/scalar/NetScalingConstant.h"
+#include "fx1/fxp_util/scalar/calcType.h"
+#include "fx1/fxp_util/scalar/fatQueries.h"
+#include "fx1/fxp_util/scalar/fixedCast.h"
+#include "fx1/fxp_util/scalar/floatingCast.h"
+#include "fx1/fxp_util/scalar/realWorldSteps.h"
+#include "mpr/exact/divide.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
+#include "util/shortestText.h"
+
+#include <ktvarnex/client/clients.h>
+#include <ktvarnex/client/instrumentation.h>
+#include <ktvarnex/dataTypeUtil/NetSlopeAdjustQuantizer.h>
+#include <ktvarnex/dataTypeUtil/castIntermediateType.h>
+#include <ktvarnex/dataTypeUtil/rationalNetSlope.h>
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
+#include <ktvarnex/fx1/fxp_util/scalar/fatTests.h>
+#include <ktvarnex/fx1/fxp_util/scalar/netScalingDiagnostics.h>
+#include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
+#include <ktvarnex/fx1/fxp_util/scalar/scalarConversions.h>
+#include <ktvarnex/type_basic/thinValue.h>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+using mpr::ExactValue;
+
+/// The value in units of 2^aExponent. So far above them nothing fits any more, however far it is.
+static Integer roundNearby(ExactValue aValue, int aExponent, fxpModeRounding aRounding)
+{
+    constexpr std::int64_t kFar = 5000;
+    aValue.type.fixedExponent = int(std::min<std::int64_t>(aValue.type.fixedExponent, aExponent + kFar));
+    return mpr::roundTo(aValue, aExponent, aRounding);
+}
+
+NetScalingConstant NetScalingStep::examine(fxpBlockProperties* aBlock, double aValue, fxpDataTypeProp const& aType,
+                                           double aIdeal)
+{
+    fxpScalarOversized quantized;
+    fhpConvertRwvDbl2Fat(nullptr, &quantized, &aType, aValue, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+    return examineNetScaling(aBlock, quantized, aType, aIdeal);
+}
+
+NetScalingStep::NetScalingStep(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType,
+                               fxpDataTypeProp const& aInType, int aRounding, int aOverflow)
+    : fInType(toBinaryPoint(aInType)), fOutType(toBinaryPoint(aOutType)), fRounding(castRounding(aRounding)),
+      fOverflow(fxpModeOverflow(aOverflow)), fProductType(fInType)
+{
+    if (aInType.slopeAdjustmentFactor != aOutType.slopeAdjustmentFactor) setSlope(aBlock, aOutType, aInType);
+    if (aInType.bias != aOutType.bias) setBias(aBlock, (aInType.bias - aOutType.bias) / aOutType.slopeAdjustmentFactor);
+    const bool isShift = sameType(fProductType, fInType);
+    fIsSimple = !fDenominator && !fBias && fSlopeConstant.loss == FXP_LOSS_NONE &&
+                (isShift || fProductType.wordLength < FXP_MAX_BITS);
+}
+
+void NetScalingStep::setSlope(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType,
+                              fxpDataTypeProp const& aInType)
+{
+    VarnexClientInterface& client = clientOrNull(aBlock);
+    const double ratio = aInType.slopeAdjustmentFactor / aOutType.slopeAdjustmentFactor;
+    if (const auto fraction = findRationalNetSlope(client, aOutType, aInType, fRounding)) {
+        fFactor = Int128(fraction->numerator);
+        fDenominator = Int128(fraction->denominator);
+        fRounding = fraction->rounding;
+        const double ideal = std::ldexp(ratio, aInType.fixedExponent - aOutType.fixedExponent);
+        const double quantized = double(fraction->numerator) / double(fraction->denominator);
+        fSlopeConstant = {lossOfRatio(quantized, ideal), quantized, ideal};
+        return;
+    }
+    const VARNEX::NetSlopeAdjustQuantizer quantizer(client, aInType, aOutType, fRounding);
+    fxpDataTypeProp const& type = quantizer.Type();
+    fFactor = Integer::ofStored(mpr::castDouble(quantizer.Value(), type, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE).value,
+                                isSigned(type));
+    fProductType = mpr::getFullPrecisionProductType(fInType, type);
+    fSlopeConstant = examine(aBlock, quantizer.Value(), type, ratio);
+}
+
+void NetScalingStep::setBias(fxpBlockProperties* aBlock, double aBias)
+{
+    // An unsigned target subtracts the magnitude, which is what gets rounded.
+    const bool isSubtracted = aBias < 0.0 && !isSigned(fOutType);
+    const double magnitude = isSubtracted ? -aBias : aBias;
+    fBiasConstant = examine(aBlock, magnitude, fOutType, magnitude);
+
+    // What is added isn't cut to the output's word: the sum may lie within it.
+    constexpr double kMost = std::numeric_limits<double>::max();
+    const ExactValue exact = mpr::exactFloat(std::isnan(aBias) ? 0.0 : std::clamp(magnitude, -kMost, kMost));
+    const Integer rounded = roundNearby(exact, fOutType.fixedExponent, FXP_ROUND_NEAR);
+    fBias = isSubtracted ? -rounded : rounded;
+}
+
+/// The fraction stands for the whole net slope, powers of two included: integers are divided.
+mpr::Quotient NetScalingStep::divide(Integer const& aProduct, fxpDataTypeProp const& aType) const
+{
+    const fxpDataTypeProp type = withoutScaling(aType);
+    return mpr::divide({aProduct, type}, {*fDenominator, type}, type, fRounding, fOverflow, false);
+}
+
+tssvDiagnosticImpl* NetScalingStep::apply(fxpBlockProperties* aBlock, fxpScalarOversized& aOut,
+                                          fxpScalarOversized const& aIn) const
+{
+    const Int128 stored = loadStored(aIn, fInType);
+    if (!fIsSimple) return applyLong(aBlock, aOut, stored);
+    const auto [value, event] = mpr::cast(stored * fFactor.lowBits128(), fProductType, fOutType, fRounding, fOverflow);
+    storeBits(aOut, fOutType, Uint128(value));
+    return reportEvent(aBlock, event);
+}
+
+tssvDiagnosticImpl* NetScalingStep::applyLong(fxpBlockProperties* aBlock, fxpScalarOversized& aOut,
+                                              Int128 aStored) const
+{
+    for (NetScalingConstant const* const constant : {&fSlopeConstant, &fBiasConstant}) {
+        if (constant->loss == FXP_LOSS_NONE) continue;
+        tssvDiagnosticImpl* const diagnostic =
+            constant->report(aBlock, constant == &fBiasConstant ? FXP_NET_BIAS : FXP_NET_SLOPE);
+        if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+    }
+
+    const Integer product = Integer::ofStored(aStored, isSigned(fInType)) * fFactor;
+    if (!fBias)
+        return fDenominator ? storeQuotient(aBlock, aOut, fOutType, divide(product, fOutType), fOverflow)
+                            : storeLongProduct(aBlock, aOut, fOutType, {product, fProductType}, fRounding, fOverflow);
+
+    // Slope and bias are rounded each for itself, and only their sum has to fit.
+    const Integer scaled = fDenominator ? divide(product, makeFixedPoint(true, int(product.length()) + 2)).value
+                                        : roundNearby({product, fProductType}, fOutType.fixedExponent, fRounding);
+    const auto [value, event] = mpr::fit(scaled + *fBias, fOutType, fOverflow);
+    storeBits(aOut, fOutType, Uint128(value.lowBits128()));
+    return reportEvent(aBlock, event);
+}
+
+std::optional<NetScalingStep::Plain> NetScalingStep::plainForm() const
+{
+    if (fDenominator || fFactor <= 0 || fSlopeConstant.loss != FXP_LOSS_NONE || fBiasConstant.loss != FXP_LOSS_NONE)
+        return {};
+    const std::int64_t zeros = fFactor.trailingZeros();
+    return Plain{fFactor >> zeros, std::int64_t{fProductType.fixedExponent} - fOutType.fixedExponent + zeros,
+                 fBias.value_or(0), fRounding};
+}
+
+tssvDiagnosticImpl* CastPlan::prepare(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType,
+                                      fxpDataTypeProp const& aInType, int aRounding, int aOverflow)
+{
+    fBlock = clientOf(aBlock) == nullptr ? nullptr : aBlock;
+    fOutType = aOutType;
+    fInType = aInType;
+    fRounding = aRounding;
+    fOverflow = aOverflow;
+    if (sameType(aOutType, aInType)) {
+        fRoad = Road::copy;
+    } else if (isFloating(aInType) || isFloating(aOutType)) {
+        fRoad = Road::floating;
+        const bool multiplies = fBlock != nullptr && fBlock->getFxpClientProp()->getUseFloatMulNetSlope();
+        fFloating.emplace(aOutType, aInType, multiplies, isStrictSingleMathOn());
+        const bool isLost =
+            fFloating->ApproachNetSlope() == 0.0 && (isScaledDouble(aOutType) || isScaledDouble(aInType));
+        if (isLost && fBlock != nullptr)
+            fLostSlope = fhpDoubleToShortestText(fFloating->ApproachNetSlopeAdjustment()) + "*2^" +
+                         fhpDoubleToShortestText(fFloating->ApproachNetFixedExponent());
+    } else if (isBoolean(aOutType)) {
+        fRoad = Road::toBoolean;
+    } else {
+        fRoad = Road::fixedPoint;
+        fxpDataTypeProp between;
+        fxpOperationChoices first, last;
+        const fxpOperationChoices choices = {fxpModeRounding(aRounding), fxpModeOverflow(aOverflow), 2};
+        tssvDiagnosticImpl* const diagnostic =
+            fxpSelectCastIntermediateDataType(fBlock, &between, &first, &last, &aOutType, &aInType, &choices);
+        if (diagnostic != nullptr) return diagnostic;
+        if (!sameType(between, aInType))
+            fFirst.emplace(fBlock, between, aInType, int(first.rounding), int(first.overflow));
+        fLast.emplace(fBlock, aOutType, between, int(last.rounding), int(last.overflow));
+    }
+    return nullptr;
+}
+
+template <class Calc>
+tssvDiagnosticImpl* CastPlan::applyFloating(fxpScalarOversized& aOut, fxpScalarOversized const& aIn) const
+{
+    const Calc value = applyCastRealization(fatStoredTo<Calc>(aIn, fInType), *fFloating);
+    tssvDiagnosticImpl* const diagnostic =
+        storeRealWorldValue(fBlock, aOut, *fFloating->pFxpDtpYNet(), value, fRounding, fOverflow);
+    if (diagnostic != nullptr || fLostSlope.empty() || holdsError(fBlock)) return diagnostic;
+
+    VarnexClientInterface& client = *fBlock->getFxpClientProp();
+    return client.reportDiagnosticEvent(FxpNetScalingDiagnosticUnderflowNoQuantError(client, fLostSlope));
+}
+
+tssvDiagnosticImpl* CastPlan::apply(fxpScalarOversized& aOut, fxpScalarOversized const& aIn) const
+{
+    switch (fRoad) {
+    case Road::copy: aOut = aIn; return nullptr;
+    case Road::toBoolean: storeBits(aOut, fOutType, !fxp_FAT_IsZero(&aIn, &fInType)); return nullptr;
+    case Road::floating:
+        if (fFloating->CalcUseDouble()) return applyFloating<double>(aOut, aIn);
+        return fFloating->CalcUseSingle() ? applyFloating<float>(aOut, aIn) : applyFloating<half_t>(aOut, aIn);
+    case Road::fixedPoint: break;
+    }
+    if (holdsError(fBlock)) return nullptr;
+    if (!fFirst) return fLast->apply(fBlock, aOut, aIn);
+    fxpScalarOversized between;
+    tssvDiagnosticImpl* const diagnostic = fFirst->apply(fBlock, between, aIn);
+    return diagnostic != nullptr || holdsError(fBlock) ? diagnostic : fLast->apply(fBlock, aOut, between);
+}
+
+tssvDiagnosticImpl* fhpFsoConvertFat2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                         fxpDataTypeProp const* aOutType, fxpScalarOversized const& aIn,
+                                         fxpDataTypeProp const* aInType, int aRounding, int aOverflow)
+{
+    CastPlan plan;
+    tssvDiagnosticImpl* const diagnostic = plan.prepare(aBlock, *aOutType, *aInType, aRounding, aOverflow);
+    return diagnostic != nullptr ? diagnostic : plan.apply(*aOut, aIn);
+}
+
+tssvDiagnosticImpl* fhpFsoConvertFat2FatNetScaling(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                                   fxpDataTypeProp const* aOutType, fxpScalarOversized const& aIn,
+                                                   fxpDataTypeProp const* aInType, int aRounding, int aOverflow)
+{
+    return NetScalingStep(aBlock, *aOutType, *aInType, aRounding, aOverflow).apply(aBlock, *aOut, aIn);
+}
+
+tssvDiagnosticImpl* fhpConvertThinAndLog(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                         fxpDataTypeProp const* aOutType, void const* aIn,
+                                         fxpDataTypeProp const* aInType, fxpOperationChoices const* aChoices)
+{
+    fxpScalarOversized in;
+    fhpReformatThin2Fat(&in, aInType, aIn);
+    tssvDiagnosticImpl* const diagnostic =
+        fhpFsoConvertFat2Fat(aBlock, aOut, aOutType, in, aInType, int(aChoices->rounding), int(aChoices->overflow));
+    if (diagnostic == nullptr && !holdsError(aBlock)) fxpLogUpdateMinMax(aBlock, aOut, aOutType);
+    return diagnostic;
+}

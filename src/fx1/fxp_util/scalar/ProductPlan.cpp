@@ -1,0 +1,284 @@
+#include "fx1/fxp_util/scalar/ProductPlan.h"
+
+#include "client/clientQueries.h"
+#include "dataTypeUtil/selectionSteps.h"
+#include "fx1/fxp_util/scalar/calcType.h"
+#include "fx1/fxp_util/scalar/fatQueries.h"
+#include "fx1/fxp_util/scalar/fixedCast.h"
+#include "fx1/fxp_util/scalar/realWorldSteps.h"
+#include "mpr/exact/divide.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
+
+#include <ktvarnex/dataTypeUtil/floatPromotion.h>
+#include <ktvarnex/dataTypeUtil/operationTypes.h>
+#include <ktvarnex/dataTypeUtil/radixType.h>
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
+#include <ktvarnex/fx1/fxp_util/scalar/fatTests.h>
+#include <ktvarnex/fx1/fxp_util/scalar/netScalingDiagnostics.h>
+#include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
+#include <ktvarnex/fx1/fxp_util/scalar/scalarProducts.h>
+#include <ktvarnex/tools/featureSwitches.h>
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
+#include <ktvarnex/type_basic/thinValue.h>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+tssvDiagnosticImpl* prepareRadixCast(fxpBlockProperties* aBlock, fxpDataTypeProp& aType, std::optional<CastPlan>& aCast,
+                                     bool aIsResult, int aRounding, int aOverflow)
+{
+    const fxpDataTypeProp scaled = aType;
+    tssvDiagnosticImpl* const diagnostic = fxpSelectRadixDataType(&clientOrNull(aBlock), &aType, &scaled, nullptr);
+    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+    return aIsResult ? aCast.emplace().prepare(aBlock, scaled, aType, aRounding, aOverflow)
+                     : aCast.emplace().prepare(aBlock, aType, scaled, aRounding, aOverflow);
+}
+
+tssvDiagnosticImpl* ProductPlan::prepare(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType,
+                                         fxpDataTypeProp const& aFirstType, fxpDataTypeProp const& aSecondType,
+                                         int aRounding, int aOverflow)
+{
+    fBlock = aBlock;
+    fOutType = fResultType = aOutType;
+    fFirstType = aFirstType;
+    fSecondType = aSecondType;
+    fRounding = aRounding;
+    fOverflow = aOverflow;
+    if (isFloating(aOutType) || isFloating(aFirstType) || isFloating(aSecondType)) {
+        fRoad = Road::floating;
+        fCalcType =
+            DatatypeRules::getMixedFloatMulDivOperationType(clientOf(aBlock), aOutType, aFirstType, aSecondType);
+        return nullptr;
+    }
+    const bool divides = fOperation == Operation::divide;
+    if (!divides && isBoolean(aOutType)) {
+        fRoad = Road::truth;
+        return nullptr;
+    }
+    fRoad = divides ? Road::quotient : Road::product;
+    tssvDiagnosticImpl* diagnostic = nullptr;
+    if (!isBinaryPoint(aOutType) || !isBinaryPoint(aFirstType) || !isBinaryPoint(aSecondType)) {
+        const bool hasBias = aOutType.bias != 0.0 || aFirstType.bias != 0.0 || aSecondType.bias != 0.0;
+        diagnostic = hasBias ? removeBiases() : removeSlopes();
+    }
+    if (divides)
+        fHardwareFloors = hardwareOf(clientOrNull(aBlock)).getHWIntDivRndMode() == HW_ROUND_FLOOR;
+    else
+        fProductType = mpr::getFullPrecisionProductType(fFirstType, fSecondType);
+    return diagnostic;
+}
+
+/// Operands and result go through types that hold them without slope and bias.
+tssvDiagnosticImpl* ProductPlan::removeBiases()
+{
+    struct {
+        fxpDataTypeProp& type;
+        std::optional<CastPlan>& cast;
+    } const roles[] = {{fFirstType, fFirstCast}, {fSecondType, fSecondCast}, {fResultType, fResultCast}};
+    for (auto const& [type, cast] : roles) {
+        if (isBinaryPoint(type)) continue;
+        tssvDiagnosticImpl* const diagnostic =
+            prepareRadixCast(fBlock, type, cast, &type == &fResultType, fRounding, fOverflow);
+        if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
+    }
+    return nullptr;
+}
+
+/// The stored integers are combined as they are; powers of two go into an exponent, and what is left of the slopes into
+/// a cast of the result.
+tssvDiagnosticImpl* ProductPlan::removeSlopes()
+{
+    const bool divides = fOperation == Operation::divide;
+    const double first = fFirstType.slopeAdjustmentFactor, second = fSecondType.slopeAdjustmentFactor;
+    const double slope =
+        divides ? fOutType.slopeAdjustmentFactor * second / first : fOutType.slopeAdjustmentFactor / (first * second);
+    fFirstType.slopeAdjustmentFactor = fSecondType.slopeAdjustmentFactor = fResultType.slopeAdjustmentFactor = 1.0;
+
+    if (!divides) {
+        fxpDataTypeProp netType = fOutType;
+        netType.slopeAdjustmentFactor = slope;
+        tssvDiagnosticImpl* const diagnostic = fxpSlopeNormalize(fBlock, &netType);
+        if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
+        fxpDataTypeProp product = makeFixedPoint(true, 16);
+        bool usesDivision;
+        fxpDataTypePropMulUseIntDivNetSlope(fBlock, &netType, &product, &fFirstType, &fSecondType, &usesDivision,
+                                            fRounding);
+        if (usesDivision) {
+            fResultType = product;
+            return fResultCast.emplace().prepare(fBlock, netType, product, fRounding, fOverflow);
+        }
+    }
+    fxpDataTypeProp outType = fOutType;
+    int exponent;
+    tssvDiagnosticImpl* const diagnostic =
+        fhpBestPrecisionQuantizeParts(fBlock, fOutType, slope, &outType.slopeAdjustmentFactor, &exponent);
+    if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
+    if (!isBoolean(fFirstType))
+        fFirstType.fixedExponent -= exponent;
+    else
+        fSecondType.fixedExponent += divides ? exponent : -exponent;
+    if (outType.slopeAdjustmentFactor == 1.0) return nullptr;
+
+    // The slope is at least 1: one exponent higher, the result still has room.
+    ++fResultType.fixedExponent;
+    if (!divides)
+        fResultType.fixedExponent =
+            std::max(fResultType.fixedExponent, fFirstType.fixedExponent + fSecondType.fixedExponent);
+    return fResultCast.emplace().prepare(fBlock, outType, fResultType, fRounding, fOverflow);
+}
+
+template <class Calc>
+tssvDiagnosticImpl* ProductPlan::applyFloating(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst,
+                                               fxpScalarOversized const& aSecond) const
+{
+    const Calc first = fatToRealWorld<Calc>(aFirst, fFirstType), second = fatToRealWorld<Calc>(aSecond, fSecondType);
+    const Calc result = fOperation == Operation::divide ? first / second : second * first;
+    return storeRealWorldValue(fBlock, aOut, fOutType, result, fRounding, fOverflow);
+}
+
+tssvDiagnosticImpl* ProductPlan::divideByZero(fxpScalarOversized& aOut, double aDividend, double aZero) const
+{
+    const double quotient = std::fabs(aDividend) > 0.0 ? aDividend / aZero : -std::numeric_limits<double>::quiet_NaN();
+    tssvDiagnosticImpl* const diagnostic = FixPt_ReportDivisionByZero(fBlock);
+    if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
+    return storeRealWorldValue(fBlock, aOut, fOutType, quotient, fRounding, fOverflow);
+}
+
+/// The stored integer with its power of two.
+static mpr::ExactValue binaryPointValue(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)
+{
+    return {Integer::ofStored(loadStored(aValue, aType), isSigned(aType)), aType};
+}
+
+tssvDiagnosticImpl* ProductPlan::applyExact(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst,
+                                            fxpScalarOversized const& aSecond) const
+{
+    const fxpModeOverflow overflow = fxpModeOverflow(fOverflow);
+    if (fRoad == Road::quotient) {
+        mpr::ExactValue divisor = binaryPointValue(aSecond, fSecondType);
+        // The target's long division has no place for the last bit of such a divisor.
+        if (divisor.value.length() == FXP_MAX_BITS && (divisor.value & 1) != 0) divisor.value = divisor.value - 1;
+        const mpr::Quotient quotient = mpr::divide(binaryPointValue(aFirst, fFirstType), divisor, fResultType,
+                                                   fxpModeRounding(fRounding), overflow, fHardwareFloors);
+        return storeQuotient(fBlock, aOut, fResultType, quotient, overflow);
+    }
+    const fxpModeRounding rounding = castRounding(fRounding);
+    if (fProductType.wordLength > FXP_MAX_BITS) {
+        const Integer product =
+            binaryPointValue(aFirst, fFirstType).value * binaryPointValue(aSecond, fSecondType).value;
+        return storeLongProduct(fBlock, aOut, fResultType, {product, fProductType}, rounding, overflow);
+    }
+    const Uint128 product = Uint128(loadStored(aFirst, fFirstType)) * Uint128(loadStored(aSecond, fSecondType));
+    const auto [value, event] = mpr::cast(Int128(product), fProductType, fResultType, rounding, overflow);
+    storeBits(aOut, fResultType, Uint128(value));
+    return reportEvent(fBlock, event);
+}
+
+tssvDiagnosticImpl* ProductPlan::apply(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst,
+                                       fxpScalarOversized const& aSecond) const
+{
+    if (fRoad == Road::truth) {
+        const bool isTrue = !fxp_FAT_IsZero(&aFirst, &fFirstType) && !fxp_FAT_IsZero(&aSecond, &fSecondType);
+        storeBits(aOut, fOutType, isTrue);
+        return nullptr;
+    }
+    if (fRoad == Road::floating) {
+        if (fOperation == Operation::divide) {
+            const double divisor = fhpConvertFat2RwvDbl(&aSecond, &fSecondType);
+            if (divisor == 0.0) return divideByZero(aOut, fhpConvertFat2RwvDbl(&aFirst, &fFirstType), divisor);
+        }
+        if (isDoubleMode(fCalcType)) return applyFloating<double>(aOut, aFirst, aSecond);
+        return isSingleMode(fCalcType) ? applyFloating<float>(aOut, aFirst, aSecond)
+                                       : applyFloating<half_t>(aOut, aFirst, aSecond);
+    }
+    if (!fFirstCast && !fSecondCast && !fResultCast) return applyExact(aOut, aFirst, aSecond);
+
+    fxpScalarOversized first = aFirst, second = aSecond, result = {};
+    tssvDiagnosticImpl* diagnostic = fFirstCast ? fFirstCast->apply(first, first) : nullptr;
+    if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
+    if (fSecondCast) diagnostic = fSecondCast->apply(second, second);
+    if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
+    if (!fResultCast) return applyExact(aOut, first, second);
+    diagnostic = applyExact(result, first, second);
+    return diagnostic != nullptr || holdsError(fBlock) ? diagnostic : fResultCast->apply(aOut, result);
+}
+
+static tssvDiagnosticImpl* combine(ProductPlan::Operation aOperation, fxpBlockProperties* aBlock,
+                                   fxpScalarOversized* aOut, fxpDataTypeProp const* aOutType,
+                                   fxpScalarOversized const& aFirst, fxpDataTypeProp const* aFirstType,
+                                   fxpScalarOversized const& aSecond, fxpDataTypeProp const* aSecondType, int aRounding,
+                                   int aOverflow)
+{
+    ProductPlan plan(aOperation);
+    tssvDiagnosticImpl* const diagnostic =
+        plan.prepare(aBlock, *aOutType, *aFirstType, *aSecondType, aRounding, aOverflow);
+    return diagnostic != nullptr || holdsError(aBlock) ? diagnostic : plan.apply(*aOut, aFirst, aSecond);
+}
+
+tssvDiagnosticImpl* fhpFsoMultiply(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                   fxpDataTypeProp const* aOutType, fxpScalarOversized aFirst,
+                                   fxpDataTypeProp const* aFirstType, fxpScalarOversized aSecond,
+                                   fxpDataTypeProp const* aSecondType, int aRounding, int aOverflow)
+{
+    return combine(ProductPlan::Operation::multiply, aBlock, aOut, aOutType, aFirst, aFirstType, aSecond, aSecondType,
+                   aRounding, aOverflow);
+}
+tssvDiagnosticImpl* fhpFsoDivide(fxpBlockProperties* aBlock, fxpScalarOversized* aOut, fxpDataTypeProp const* aOutType,
+                                 fxpScalarOversized aFirst, fxpDataTypeProp const* aFirstType,
+                                 fxpScalarOversized aSecond, fxpDataTypeProp const* aSecondType, int aRounding,
+                                 int aOverflow)
+{
+    return combine(ProductPlan::Operation::divide, aBlock, aOut, aOutType, aFirst, aFirstType, aSecond, aSecondType,
+                   aRounding, aOverflow);
+}
+
+tssvDiagnosticImpl* fhpBestPrecisionQuantizeParts(fxpBlockProperties* aBlock, fxpDataTypeProp aType, double aValue,
+                                                  double* aMantissa, int* aExponent)
+{
+    *aMantissa = aValue;
+    *aExponent = 0;
+    if (aValue == 1.0) return nullptr;
+    if (aValue != 0.0 && TSFEAT_BetterSlopeQuantization->value() == 0) {
+        const double reciprocal = 1.0 / aValue;
+        aType.bias = 0.0;
+        aType.slopeAdjustmentFactor = 1.0;
+        aType.fixedExponent = fxpBestPrecisionExponent(reciprocal, &aType);
+        fxpScalarOversized quantized;
+        fhpConvertRwvDbl2Fat(nullptr, &quantized, &aType, reciprocal, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+        tssvDiagnosticImpl* const diagnostic =
+            fhpFsoDiagnoseAndReportNetScaling(aBlock, &quantized, &aType, FXP_NET_SLOPE, reciprocal);
+        if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+        const double held = fhpConvertFat2RwvDbl(&quantized, &aType);
+        *aMantissa = held == 0.0 ? 0.0 : 1.0 / held;
+    }
+    splitSlope(*aMantissa, *aExponent);
+    if (*aMantissa != 0.0) return nullptr;
+    return FixPt_ReportDiagnosticError(aBlock, {"TessarilFixedPoint:util", "fxpZeroValueError"});
+}
+
+int fxpMultiplyIsExpressionFriendly(fxpBlockProperties* aBlock, fxpDataTypeProp const* aOutType,
+                                    fxpDataTypeProp const* aFirstType, fxpDataTypeProp const* aSecondType,
+                                    int aRounding, int aOverflow)
+{
+    constexpr int kLongestProduct = 63, kWord = 32;
+    const double slope = aFirstType->slopeAdjustmentFactor * aSecondType->slopeAdjustmentFactor;
+    for (fxpDataTypeProp const* const type : {aOutType, aFirstType, aSecondType})
+        if (type->bias != 0.0 || isFloating(*type)) return 0;
+    if (slope != aOutType->slopeAdjustmentFactor && slope != 2.0 * aOutType->slopeAdjustmentFactor) return 0;
+
+    fxpDataTypeProp product = makeFixedPoint(isSigned(*aFirstType) || isSigned(*aSecondType),
+                                             aFirstType->wordLength + aSecondType->wordLength,
+                                             aFirstType->fixedExponent + aSecondType->fixedExponent, slope);
+    tssvDiagnosticImpl* diagnostic = fxpSlopeNormalize(aBlock, &product);
+    const bool hasFailed = diagnostic != nullptr || holdsError(aBlock);
+    tssvDiscardDiagnostic(diagnostic);
+    if (hasFailed || product.wordLength > kLongestProduct || isSigned(*aFirstType) != isSigned(*aSecondType) ||
+        isSigned(*aFirstType) != isSigned(*aOutType) ||
+        !fxpConversionIsExpressionFriendly(aBlock, aOutType, &product, aRounding, aOverflow))
+        return 0;
+    return product.wordLength <= kWord ||
+           (product.fixedExponent >= aOutType->fixedExponent &&
+            aOutType->fixedExponent + aOutType->wordLength - product.fixedExponent <= kWord);
+}

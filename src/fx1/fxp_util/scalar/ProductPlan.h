@@ -1,0 +1,50 @@
+#pragma once
+
+#include "fx1/fxp_util/scalar/CastPlan.h"
+
+#include <optional>
+
+/// Products and quotients of values of any types in a third one, decided once for many.
+///
+/// With types that only a power of two scales the result is exact up to one rounding. Other slopes cost a cast of the
+/// result, and biases casts of the operands as well; each of them rounds for itself.
+class ProductPlan {
+public:
+    enum class Operation { multiply, divide };
+    explicit ProductPlan(Operation aOperation) : fOperation(aOperation) {}
+
+    /// Not null when the choice of types met an error; the plan can't be used then.
+    tssvDiagnosticImpl* prepare(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType,
+                                fxpDataTypeProp const& aFirstType, fxpDataTypeProp const& aSecondType, int aRounding,
+                                int aOverflow);
+    /// The result may be one of the operands.
+    tssvDiagnosticImpl* apply(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst,
+                              fxpScalarOversized const& aSecond) const;
+
+private:
+    enum class Road { truth, floating, product, quotient };
+    tssvDiagnosticImpl* removeBiases();
+    tssvDiagnosticImpl* removeSlopes();
+    template <class Calc>
+    tssvDiagnosticImpl* applyFloating(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst,
+                                      fxpScalarOversized const& aSecond) const;
+    tssvDiagnosticImpl* divideByZero(fxpScalarOversized& aOut, double aDividend, double aZero) const;
+    tssvDiagnosticImpl* applyExact(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst,
+                                   fxpScalarOversized const& aSecond) const;
+
+    Operation fOperation;
+    fxpBlockProperties* fBlock = nullptr;
+    Road fRoad = Road::product;
+    fxpDataTypeProp fOutType = {};
+    fxpDataTypeProp fFirstType = {}, fSecondType = {}, fResultType = {}; ///< of the exact step
+    fxpDataTypeProp fProductType = {};                                   ///< holds every product
+    std::optional<CastPlan> fFirstCast, fSecondCast, fResultCast;
+    fxpDataTypeProp fCalcType = {};
+    int fRounding = 0, fOverflow = 0;
+    bool fHardwareFloors = false;
+};
+
+/// Gives an operand or result a type without slope and bias, and prepares the cast into that type or, for a result,
+/// back.
+tssvDiagnosticImpl* prepareRadixCast(fxpBlockProperties* aBlock, fxpDataTypeProp& aType, std::optional<CastPlan>& aCast,
+                                     bool aIsResult, int aRounding, int aOverflow);

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "fx1/fxp_util/scalar/NetScalingConstant.h"
+#include "fx1/fxp_util/scalar/ProductPlan.h"
+
+/// One divided by values of any type, decided once for many. With fixed-point types a constant, which also holds both
+/// slopes, is divided by the stored integer.
+class ReciprocalPlan {
+public:
+    tssvDiagnosticImpl* prepare(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType,
+                                fxpDataTypeProp const& aInType, int aRounding, int aOverflow);
+    tssvDiagnosticImpl* apply(fxpScalarOversized& aOut, fxpScalarOversized const& aIn) const;
+
+private:
+    fxpBlockProperties* fBlock = nullptr;
+    std::optional<CastPlan> fInCast, fOutCast; ///< of types with a bias
+    fxpScalarOversized fConstant = {};
+    NetScalingConstant fExamined; ///< the same constant, as the client may hear of it
+    ProductPlan fDivision{ProductPlan::Operation::divide};
+};

@@ -1,0 +1,118 @@
+#include "fx1/fxp_util/scalar/SumPlan.h"
+
+#include "client/clientQueries.h"
+#include "dataTypeUtil/selectionSteps.h"
+#include "fx1/fxp_util/scalar/calcType.h"
+#include "fx1/fxp_util/scalar/fixedCast.h"
+#include "fx1/fxp_util/scalar/realWorldSteps.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
+
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
+#include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
+#include <ktvarnex/fx1/fxp_util/scalar/scalarSums.h>
+
+tssvDiagnosticImpl* SumPlan::prepare(fxpBlockProperties* aBlock, fxpDataTypeProp const& aType,
+                                     fxpDataTypeProp const& aOperandType, int aRounding, int aOverflow)
+{
+    fBlock = aBlock;
+    fType = aType;
+    fOperandType = aOperandType;
+    fRounding = aRounding;
+    fOverflow = aOverflow;
+    if (isFixedPointOrBoolean(aType)) {
+        fxpDataTypeProp unbiased = aType;
+        unbiased.bias = 0.0;
+        return fCast.prepare(aBlock, unbiased, aOperandType, aRounding, aOverflow);
+    }
+    fCalcType = isDoubleOrScaledDouble(aType)                                        ? kDoubleType
+                : isSingleMode(aType) || !clientSupportsStrictHalf(clientOf(aBlock)) ? kSingleType
+                                                                                     : kHalfType;
+    return nullptr;
+}
+
+template <class Calc>
+tssvDiagnosticImpl* SumPlan::applyFloating(fxpScalarOversized& aAccumulator, fxpScalarOversized const& aOperand,
+                                           bool aIsSubtracted) const
+{
+    const Calc operand = fatToRealWorld<Calc>(aOperand, fOperandType);
+    const Calc sum = fatToRealWorld<Calc>(aAccumulator, fType) + (aIsSubtracted ? -operand : operand);
+    fxpScalarOversized stored;
+    tssvDiagnosticImpl* const diagnostic = storeRealWorldValue(fBlock, stored, fType, sum, fRounding, fOverflow);
+    if (diagnostic == nullptr && !holdsError(fBlock)) aAccumulator = stored;
+    return diagnostic;
+}
+
+tssvDiagnosticImpl* accumulateStored(fxpBlockProperties* aBlock, fxpScalarOversized& aAccumulator,
+                                     fxpDataTypeProp const& aType, fxpScalarOversized const& aOperand, int aOverflow,
+                                     bool aIsSubtracted)
+{
+    tssvDiagnosticImpl* diagnostic = nullptr;
+    const auto store = [&](Uint128 aBits, mpr::Event aEvent) {
+        if (aEvent != mpr::Event::none) diagnostic = reportEvent(aBlock, aEvent);
+        if (diagnostic == nullptr && !holdsError(aBlock)) storeBits(aAccumulator, aType, aBits);
+        return diagnostic;
+    };
+    const fxpModeOverflow overflow = fxpModeOverflow(aOverflow);
+    const Int128 first = loadStored(aAccumulator, aType), second = loadStored(aOperand, aType);
+    Int128 shortSum;
+    const bool isLong = aIsSubtracted ? __builtin_sub_overflow(first, second, &shortSum)
+                                      : __builtin_add_overflow(first, second, &shortSum);
+    if (!isLong && (isSigned(aType) || aType.wordLength < FXP_MAX_BITS)) {
+        const auto [sum, event] = mpr::fit(shortSum, aType, overflow);
+        return store(Uint128(sum), event);
+    }
+    const Integer left = Integer::ofStored(first, isSigned(aType)), right = Integer::ofStored(second, isSigned(aType));
+    const auto [sum, event] = mpr::fit(aIsSubtracted ? left - right : left + right, aType, overflow);
+    return store(Uint128(sum.lowBits128()), event);
+}
+
+tssvDiagnosticImpl* SumPlan::apply(fxpScalarOversized& aAccumulator, fxpScalarOversized const& aOperand,
+                                   bool aIsSubtracted) const
+{
+    if (isDoubleMode(fCalcType)) return applyFloating<double>(aAccumulator, aOperand, aIsSubtracted);
+    if (isSingleMode(fCalcType)) return applyFloating<float>(aAccumulator, aOperand, aIsSubtracted);
+    if (isHalf(fCalcType)) return applyFloating<half_t>(aAccumulator, aOperand, aIsSubtracted);
+
+    fxpScalarOversized cast;
+    tssvDiagnosticImpl* const diagnostic = fCast.apply(cast, aOperand);
+    if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
+    return accumulateStored(fBlock, aAccumulator, fType, cast, fOverflow, aIsSubtracted);
+}
+
+static tssvDiagnosticImpl* accumulate(fxpBlockProperties* aBlock, fxpScalarOversized& aAccumulator,
+                                      fxpDataTypeProp const& aType, fxpScalarOversized const& aOperand,
+                                      fxpDataTypeProp const& aOperandType, int aRounding, int aOverflow,
+                                      bool aIsSubtracted)
+{
+    SumPlan plan;
+    tssvDiagnosticImpl* const diagnostic = plan.prepare(aBlock, aType, aOperandType, aRounding, aOverflow);
+    return diagnostic != nullptr ? diagnostic : plan.apply(aAccumulator, aOperand, aIsSubtracted);
+}
+
+tssvDiagnosticImpl* fhpFsoAccumPos(fxpBlockProperties* aBlock, fxpScalarOversized* aAccumulator,
+                                   fxpDataTypeProp const* aType, fxpScalarOversized const& aOperand,
+                                   fxpDataTypeProp const* aOperandType, int aRounding, int aOverflow)
+{
+    return accumulate(aBlock, *aAccumulator, *aType, aOperand, *aOperandType, aRounding, aOverflow, false);
+}
+tssvDiagnosticImpl* fhpFsoAccumNeg(fxpBlockProperties* aBlock, fxpScalarOversized* aAccumulator,
+                                   fxpDataTypeProp const* aType, fxpScalarOversized const& aOperand,
+                                   fxpDataTypeProp const* aOperandType, int aRounding, int aOverflow)
+{
+    return accumulate(aBlock, *aAccumulator, *aType, aOperand, *aOperandType, aRounding, aOverflow, true);
+}
+
+tssvDiagnosticImpl* fhpFsoSubtract(fxpBlockProperties* aBlock, fxpScalarOversized* aResult,
+                                   fxpDataTypeProp* aResultType, fxpScalarOversized aFirst,
+                                   fxpDataTypeProp const* aType, fxpScalarOversized aSecond)
+{
+    *aResultType = *aType;
+    *aResult = aFirst;
+    if (isFloating(*aType))
+        return fhpFsoAccumNeg(aBlock, aResult, aType, aSecond, aType, FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP);
+    aResultType->isSigned = 0;
+    aResultType->bias = 0.0;
+    storeBits(*aResult, *aResultType, loadBits(aFirst) - loadBits(aSecond));
+    return nullptr;
+}

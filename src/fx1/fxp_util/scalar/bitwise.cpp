@@ -1,0 +1,45 @@
+#include <ktvarnex/fx1/fxp_util/scalar/bitwise.h>
+
+#include "fx1/fxp_util/scalar/bitRegions.h"
+#include "type_basic/storedBits.h"
+
+/// Replaces the words of a type by what `aCombine` makes of them and the other value's.
+template <class Combine>
+static void combineWords(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst, fxpScalarOversized const& aSecond,
+                         fxpDataTypeProp const& aType, Combine const& aCombine)
+{
+    for (int word = 0; word <= (storedLength(aType) - 1) / 32; ++word)
+        aOut.FixPt[word] = aCombine(aFirst.FixPt[word], aSecond.FixPt[word]);
+}
+
+void fxp_FATPT_BitwiseAndEqual(fxpScalarOversized* aValue, fxpScalarOversized const* aOther,
+                               fxpDataTypeProp const* aType)
+{
+    combineWords(*aValue, *aValue, *aOther, *aType, [](auto aFirst, auto aSecond) { return aFirst & aSecond; });
+}
+void fxp_FATPT_BitwiseXorEqual(fxpScalarOversized* aValue, fxpScalarOversized const* aOther,
+                               fxpDataTypeProp const* aType)
+{
+    combineWords(*aValue, *aValue, *aOther, *aType, [](auto aFirst, auto aSecond) { return aFirst ^ aSecond; });
+}
+void fxp_FATPT_BitwiseNot(fxpScalarOversized* aOut, fxpScalarOversized const* aValue, fxpDataTypeProp const* aType)
+{
+    combineWords(*aOut, *aValue, *aValue, *aType, [](auto aFirst, auto) { return ~aFirst; });
+}
+
+unsigned int fxpGetU32BitRegionOfWords(std::uint32_t const* aWords, fxpDataTypeProp const* aType, unsigned int aIndex)
+{
+    fxpScalarOversized value;
+    std::memcpy(&value, aWords, sizeof value);
+    return value.getU32BitRegion(aType, aIndex);
+}
+
+unsigned int fxpSetU32BitRegionOfWords(std::uint32_t* aWords, fxpDataTypeProp const* aType, unsigned int aValue,
+                                       unsigned int aIndex)
+{
+    fxpScalarOversized value;
+    std::memcpy(&value, aWords, sizeof value);
+    value.setU32BitRegion(aType, aValue, aIndex);
+    std::memcpy(aWords, &value, sizeof value);
+    return value.getU32BitRegion(aType, aIndex);
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "mpr/exact/arithmetic.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
+
+#include <ktplatform/half.h>
+#include <ktvarnex/type_basic/fxpScalarOversized.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <type_traits>
+
+/// Double, single and half behind one set of names, so that a computation is written once and still rounds each step in
+/// its own format.
+
+inline double asDouble(double aValue) { return aValue; }
+inline double asDouble(float aValue) { return aValue; }
+inline double asDouble(half_t aValue) { return half_scalar::impl::convertHalfToDouble(aValue); }
+
+template <class Calc> Calc toCalc(double aValue)
+{
+    if constexpr (std::is_same_v<Calc, half_t>)
+        return half_scalar::impl::convertDoubleToHalf(aValue);
+    else
+        return Calc(aValue);
+}
+
+/// A word times a power of two. A single is rounded before it is scaled, as the target does it.
+template <class Calc> Calc scaledWord(std::uint64_t aWord, int aExponent)
+{
+    if constexpr (std::is_same_v<Calc, half_t>) {
+        // Cut to the bits of a half first: a double would round a second time.
+        const int drop = std::max({0, topBit(aWord) - 10, -24 - aExponent});
+        const std::uint64_t kept = mpr::shiftRounded(aWord, drop, FXP_ROUND_CONVERGENT);
+        return toCalc<half_t>(std::ldexp(double(kept), aExponent + drop));
+    } else {
+        return aExponent == 0 ? Calc(aWord) : std::ldexp(Calc(aWord), aExponent);
+    }
+}
+
+/// A stored integer times a power of two, 64 bits at a time, from the lowest up: each step rounds.
+template <class Calc> Calc scaledInteger(Int128 aStored, bool aIsSigned, int aExponent)
+{
+    const bool isNegative = aIsSigned && aStored < 0;
+    const Uint128 magnitude = isNegative ? -Uint128(aStored) : Uint128(aStored);
+    Calc sum = scaledWord<Calc>(std::uint64_t(magnitude), aExponent);
+    if (const std::uint64_t high = std::uint64_t(magnitude >> 64); high != 0)
+        sum = sum + scaledWord<Calc>(high, aExponent + 64);
+    return isNegative ? -sum : sum;
+}

@@ -1,0 +1,78 @@
+#include <ktvarnex/fx1/fxp_util/scalar/fatTests.h>
+
+#include "fx1/fxp_util/scalar/fatQueries.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
+
+#include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
+#include <ktvarnex/type_basic/dataType.h>
+#include <ktvarnex/type_basic/thinValue.h>
+
+#include <cmath>
+
+/// The stored integer decides alone.
+static bool isUnbiased(fxpDataTypeProp const& aType) { return isFixedPointOrBoolean(aType) && aType.bias == 0.0; }
+
+bool fxpDataTypeCanRepresentZero(fxpDataTypeProp const* aType)
+{
+    const fxpOperationChoices choices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
+    return (aType->mode >= FXP_MODE_DOUBLE && aType->mode <= FXP_MODE_HALF) ||
+           fxpScQuantize(nullptr, 0.0, aType, &choices) == 0.0;
+}
+
+bool fxpScValueIsZero(fxpBlockProperties*, void const* aThin, fxpDataTypeProp const* aType)
+{
+    fxpScalarOversized value;
+    fhpReformatThin2Fat(&value, aType, aThin);
+    return fxp_FAT_IsZero(&value, aType);
+}
+
+bool fxp_FAT_IsZero(fxpScalarOversized const* aValue, fxpDataTypeProp const* aType)
+{
+    constexpr int kExactInDouble = 53;
+    if (isUnbiased(*aType)) return loadBits(*aValue) == 0;
+    if (aType->wordLength <= kExactInDouble) return fhpConvertFat2RwvDbl(aValue, aType) == 0.0;
+    if (!fxpDataTypeCanRepresentZero(aType)) return false;
+    fxpScalarOversized zero;
+    fhpDtpZeroRwv2Oversized(aType, &zero);
+    return fxp_FAT_ValueCompareSameDT(aValue, &zero, aType) == 0;
+}
+
+bool fxp_FAT_IsNegative(fxpScalarOversized const* aValue, fxpDataTypeProp const* aType)
+{
+    return isUnbiased(*aType) ? isStoredNegative(*aValue, *aType) : fhpConvertFat2RwvDbl(aValue, aType) < 0.0;
+}
+
+int fxp_FAT_ValueCompareAnyDT(fxpScalarOversized const* aFirst, fxpDataTypeProp const* aFirstType,
+                              fxpScalarOversized const* aSecond, fxpDataTypeProp const* aSecondType)
+{
+    if (!isFloating(*aFirstType) && !isFloating(*aSecondType) && sameSlopeAndBias(*aFirstType, *aSecondType))
+        return fxp_FAT_ValueCompareBinPt(aFirst, aFirstType, aSecond, aSecondType);
+    const double first = fhpConvertFat2RwvDbl(aFirst, aFirstType), second = fhpConvertFat2RwvDbl(aSecond, aSecondType);
+    if (std::isnan(first) || std::isnan(second)) return 2;
+    return (first > second) - (first < second);
+}
+
+fxpScalarOversized quantizeTruth(int aSign, fxpDataTypeProp const& aType)
+{
+    fxpScalarOversized value;
+    const double sign = (aSign > 0) - (aSign < 0);
+    fhpConvertRwvDbl2Fat(nullptr, &value, &aType, sign, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+    return value;
+}
+
+bool fxpThinIsNonZero(void const* aThin, fxpDataTypeProp const* aType)
+{
+    return !fxpScValueIsZero(nullptr, aThin, aType);
+}
+
+void fxpThinSetBoolean(void* aThin, fxpDataTypeProp const* aType, int aFlag)
+{
+    fxpThinSetSign(aThin, aType, aFlag != 0);
+}
+
+void fxpThinSetSign(void* aThin, fxpDataTypeProp const* aType, int aCode)
+{
+    const fxpScalarOversized value = quantizeTruth(aCode, *aType);
+    fhpReformatFat2Thin(aThin, &value, aType);
+}

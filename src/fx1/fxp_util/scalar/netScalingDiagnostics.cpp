@@ -1,0 +1,154 @@
+#include <ktvarnex/fx1/fxp_util/scalar/netScalingDiagnostics.h>
+
+#include "client/clientQueries.h"
+#include "fx1/fxp_util/scalar/CastPlan.h"
+#include "fx1/fxp_util/scalar/NetScalingConstant.h"
+#include "fx1/fxp_util/scalar/fixedCast.h"
+#include "mpr/exact/element.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
+
+#include <ktplatform/typeTable.h>
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
+#include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
+#include <ktvarnex/fx1/fxp_util/scalar/scalarConversions.h>
+#include <ktvarnex/tools/featureSwitches.h>
+#include <ktvarnex/type_basic/thinValue.h>
+
+#include <cmath>
+
+namespace {
+
+/// A value with its type.
+struct Typed {
+    fxpScalarOversized const& value;
+    fxpDataTypeProp const& type;
+
+    double realWorld() const { return fhpConvertFat2RwvDbl(&value, &type); }
+};
+
+/// Whether two types hold the same value. Long words need more than their doubles.
+bool representsExactly(Typed const& aFirst, Typed const& aSecond)
+{
+    constexpr int kExactInDouble = 53;
+    if (aFirst.realWorld() != aSecond.realWorld()) return false;
+    if (aSecond.type.wordLength < kExactInDouble) return true;
+    for (const fxpModeRounding side : {FXP_ROUND_CEIL, FXP_ROUND_FLOOR}) {
+        fxpScalarOversized cast = {};
+        fhpFsoConvertFat2Fat(nullptr, &cast, &aSecond.type, aFirst.value, &aFirst.type, int(side), FXP_OVERFLOW_WRAP);
+        if (fxp_FAT_ValueCompareSameDT(&cast, &aSecond.value, &aSecond.type) != 0) return false;
+    }
+    return true;
+}
+
+bool isExactByType(fxpDataTypeProp const& aConverted, fxpDataTypeProp const& aOriginal)
+{
+    if (isDoubleOrScaledDouble(aConverted) && isDoubleOrScaledDouble(aOriginal)) return true;
+    if (isDoubleMode(aConverted)) {
+        const int bits = aOriginal.wordLength;
+        return isFloating(aOriginal) || isBoolean(aOriginal) ||
+               (isFixedPoint(aOriginal) && aOriginal.fixedExponent == 0 && isBinaryPoint(aOriginal) &&
+                (bits == 8 || bits == 16 || bits == 32));
+    }
+    return isFixedPointOrBoolean(aConverted) && isFixedPointOrBoolean(aOriginal) &&
+           fxpDataTypeCoversDataTypeSameSlope(&aConverted, &aOriginal) == 1;
+}
+
+bool isExactByValue(Typed const& aConverted, Typed const& aOriginal)
+{
+    const bool convertedFloats = isFloating(aConverted.type), originalFloats = isFloating(aOriginal.type);
+    if (convertedFloats && originalFloats) {
+        const double converted = aConverted.realWorld(), original = aOriginal.realWorld();
+        return converted == original || (std::isnan(converted) && std::isnan(original));
+    }
+    if (originalFloats) return representsExactly(aOriginal, aConverted);
+    if (convertedFloats) return representsExactly(aConverted, aOriginal);
+
+    // Scalings that differ are compared as doubles, as long as these tell everything.
+    const double converted = aConverted.realWorld(), original = aOriginal.realWorld();
+    fxpScalarOversized convertedFat = {}, originalFat = {};
+    convertedFat.FltPt = converted;
+    originalFat.FltPt = original;
+    if (!sameSlopeAndBias(aConverted.type, aOriginal.type) &&
+        representsExactly({originalFat, kDoubleType}, aOriginal) &&
+        representsExactly({convertedFat, kDoubleType}, aConverted))
+        return converted == original;
+
+    return compare(exactValue(aConverted.value, aConverted.type), exactValue(aOriginal.value, aOriginal.type)) == 0;
+}
+
+bool isOverflow(Typed const& aConverted, Typed const& aOriginal)
+{
+    fxpDataTypeProp const& type = aConverted.type;
+    if (isFixedPoint(type)) {
+        fxpScalarOversized min, max;
+        fxp_FATPT_SetMin(&min, &type);
+        fxp_FATPT_SetMax(&max, &type);
+        if (loadBits(aConverted.value) != loadBits(min) && loadBits(aConverted.value) != loadBits(max)) return false;
+        const double original = aOriginal.realWorld(), unit = totalSlope(type);
+        const double distance = std::fabs(original - aConverted.realWorld());
+        return distance > unit || (distance == unit && original < type.bias);
+    }
+    if (!isFloating(type) || std::isfinite(aConverted.value.FltPt)) return false;
+    return isDoubleOrScaledDouble(type) || !isFloating(aOriginal.type) || std::isfinite(aOriginal.value.FltPt);
+}
+
+} // namespace
+
+FxpConversionLoss fhpFsoDiagnoseConvertedDataWithOriginal(fxpScalarOversized const* aConverted,
+                                                          fxpDataTypeProp const* aConvertedType,
+                                                          fxpScalarOversized const* aOriginal,
+                                                          fxpDataTypeProp const* aOriginalType)
+{
+    const Typed converted = {*aConverted, *aConvertedType}, original = {*aOriginal, *aOriginalType};
+    if (sameType(converted.type, original.type) || isExactByType(converted.type, original.type) ||
+        isExactByValue(converted, original))
+        return FXP_LOSS_NONE;
+    if (isOverflow(converted, original)) return FXP_LOSS_OVERFLOW;
+    return original.realWorld() != 0.0 && converted.realWorld() == 0.0 ? FXP_LOSS_UNDERFLOW : FXP_LOSS_PRECISION;
+}
+
+/// Whether anybody would hear of a constant that isn't ideal.
+static bool hearsOfNetScaling(fxpBlockProperties const* aBlock)
+{
+    fxpClientProp const* const client = clientOf(aBlock);
+    TSTypeSys::DataTypeTable const* const table = dataTypeTableOf(client);
+    if (table == nullptr) return false;
+    if (TSFEAT_FxpSharedDiagnosticReport->value() == 0 && client->getDoingParameterInit()) return false;
+    return table->getFixptConstOverflowDiagnostic() != 0 || table->getFixptConstPrecisionLossDiagnostic() != 0 ||
+           table->getFixptConstUnderflowDiagnostic() != 0;
+}
+
+NetScalingConstant examineNetScaling(fxpBlockProperties const* aBlock, fxpScalarOversized const& aQuantized,
+                                     fxpDataTypeProp const& aType, double aIdeal)
+{
+    if (!hearsOfNetScaling(aBlock)) return {};
+    fxpScalarOversized ideal = {};
+    ideal.FltPt = aIdeal;
+    return {fhpFsoDiagnoseConvertedDataWithOriginal(&aQuantized, &aType, &ideal, &kDoubleType),
+            fhpConvertFat2RwvDbl(&aQuantized, &aType), aIdeal};
+}
+
+tssvDiagnosticImpl* fhpFsoDiagnoseAndReportNetScaling(fxpBlockProperties* aBlock, fxpScalarOversized const* aQuantized,
+                                                      fxpDataTypeProp const* aType, FxpDiagnosticType aWhat,
+                                                      double aIdeal)
+{
+    return examineNetScaling(aBlock, *aQuantized, *aType, aIdeal).report(aBlock, aWhat);
+}
+
+tssvDiagnosticImpl* fxpScNetScalingCastAndDiagnostic(fxpBlockProperties* aBlock, char* aOut,
+                                                     fxpDataTypeProp const* aType, double aIdeal, bool aIsSlope)
+{
+    fxpScalarOversized value;
+    fhpConvertRwvDbl2Fat(nullptr, &value, aType, aIdeal, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+    fhpReformatFat2Thin(aOut, &value, aType);
+    return fhpFsoDiagnoseAndReportNetScaling(aBlock, &value, aType, FxpDiagnosticType(aIsSlope), aIdeal);
+}
+
+tssvDiagnosticImpl* fxpScReportNetScalingDiagnostic(fxpBlockProperties* aBlock, char const* aQuantized,
+                                                    fxpDataTypeProp const* aType, double aIdeal, bool aIsSlope)
+{
+    fxpScalarOversized value;
+    fhpReformatThin2Fat(&value, aType, aQuantized);
+    return fhpFsoDiagnoseAndReportNetScaling(aBlock, &value, aType, FxpDiagnosticType(aIsSlope), aIdeal);
+}

@@ -1,0 +1,187 @@
+#include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
+
+#include "client/clientQueries.h"
+#include "dataTypeUtil/selectionSteps.h"
+#include "fx1/fxp_util/scalar/calcType.h"
+#include "fx1/fxp_util/scalar/fixedCast.h"
+#include "fx1/fxp_util/scalar/realWorldSteps.h"
+#include "mpr/exact/ExactValue.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
+#include "util/exactMath.h"
+
+#include <ktplatform/typeTable.h>
+#include <ktvarnex/client/clients.h>
+#include <ktvarnex/dataTypeUtil/quantize.h>
+#include <ktvarnex/dataTypeUtil/rationalNetSlope.h>
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
+#include <ktvarnex/type_basic/thinValue.h>
+
+#include <cmath>
+#include <limits>
+
+template <class Calc>
+QuantizedFat quantizeToFat(fxpDataTypeProp const& aType, Calc aValue, fxpModeRounding aRounding,
+                           fxpModeOverflow aOverflow)
+{
+    QuantizedFat result;
+    const double value = asDouble(aValue);
+    if (isBoolean(aType)) {
+        result.value.FixPt[0] = value != 0.0;
+    } else if (isScaledDouble(aType) && std::isfinite(value)) {
+        const double distance = value - aType.bias;
+        result.value.FltPt = distance == 0.0 ? 0.0 : distance / totalSlope(aType);
+    } else if (!holdsStoredInteger(aType)) {
+        result.value.setStoredFloatValue(&aType, value);
+    } else if (!std::isnan(value) && value != aType.bias) {
+        double stored = value;
+        if (std::isfinite(value))
+            stored = asDouble((aValue - toCalc<Calc>(aType.bias)) / toCalc<Calc>(aType.slopeAdjustmentFactor));
+        const auto [bits, event] = mpr::castDouble(stored, aType, aRounding, aOverflow);
+        storeBits(result.value, aType, Uint128(bits));
+        result.event = event;
+        result.eventComesFirst = std::isinf(stored);
+    }
+    return result;
+}
+
+template <class Calc>
+tssvDiagnosticImpl* storeRealWorldValue(fxpBlockProperties* aBlock, fxpScalarOversized& aOut,
+                                        fxpDataTypeProp const& aType, Calc aValue, int aRounding, int aOverflow)
+{
+    const QuantizedFat quantized = quantizeToFat(aType, aValue, castRounding(aRounding), fxpModeOverflow(aOverflow));
+    aOut = quantized.eventComesFirst ? fxpScalarOversized{} : quantized.value;
+    tssvDiagnosticImpl* const diagnostic = reportEvent(aBlock, quantized.event);
+    if (quantized.eventComesFirst && diagnostic == nullptr && !holdsError(aBlock)) aOut = quantized.value;
+    return diagnostic;
+}
+
+template <class Calc> Calc fatStoredTo(fxpScalarOversized const& aFat, fxpDataTypeProp const& aType)
+{
+    if (!holdsStoredInteger(aType)) return toCalc<Calc>(aFat.FltPt);
+    if (isBoolean(aType)) return toCalc<Calc>(loadBits(aFat) != 0);
+    return scaledInteger<Calc>(loadStored(aFat, aType), isSigned(aType), 0);
+}
+
+template <class Calc> Calc fatToRealWorld(fxpScalarOversized const& aFat, fxpDataTypeProp const& aType)
+{
+    const Calc stored = fatStoredTo<Calc>(aFat, aType);
+    if (!holdsStoredInteger(aType) && !isScaledDouble(aType)) return stored;
+    if (asDouble(stored) == 0.0) return toCalc<Calc>(aType.bias); // also when the format holds the slope as infinite
+    return toCalc<Calc>(totalSlope(aType)) * stored + toCalc<Calc>(aType.bias);
+}
+
+template QuantizedFat quantizeToFat(fxpDataTypeProp const&, double, fxpModeRounding, fxpModeOverflow);
+template tssvDiagnosticImpl* storeRealWorldValue(fxpBlockProperties*, fxpScalarOversized&, fxpDataTypeProp const&,
+                                                 double, int, int);
+template QuantizedFat quantizeToFat(fxpDataTypeProp const&, float, fxpModeRounding, fxpModeOverflow);
+template tssvDiagnosticImpl* storeRealWorldValue(fxpBlockProperties*, fxpScalarOversized&, fxpDataTypeProp const&,
+                                                 float, int, int);
+template QuantizedFat quantizeToFat(fxpDataTypeProp const&, half_t, fxpModeRounding, fxpModeOverflow);
+template tssvDiagnosticImpl* storeRealWorldValue(fxpBlockProperties*, fxpScalarOversized&, fxpDataTypeProp const&,
+                                                 half_t, int, int);
+template double fatStoredTo(fxpScalarOversized const&, fxpDataTypeProp const&);
+template float fatStoredTo(fxpScalarOversized const&, fxpDataTypeProp const&);
+template half_t fatStoredTo(fxpScalarOversized const&, fxpDataTypeProp const&);
+template double fatToRealWorld(fxpScalarOversized const&, fxpDataTypeProp const&);
+template float fatToRealWorld(fxpScalarOversized const&, fxpDataTypeProp const&);
+template half_t fatToRealWorld(fxpScalarOversized const&, fxpDataTypeProp const&);
+
+tssvDiagnosticImpl* fhpQuantizeRwvDbl2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                          fxpDataTypeProp const* aType, double aValue, int aRounding, int aOverflow)
+{
+    return storeRealWorldValue(aBlock, *aOut, *aType, aValue, aRounding, aOverflow);
+}
+tssvDiagnosticImpl* fhpQuantizeRwvSgl2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                          fxpDataTypeProp const* aType, float aValue, int aRounding, int aOverflow)
+{
+    return storeRealWorldValue(aBlock, *aOut, *aType, aValue, aRounding, aOverflow);
+}
+tssvDiagnosticImpl* fhpQuantizeRwvHalf2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                           fxpDataTypeProp const* aType, half_t const& aValue, int aRounding,
+                                           int aOverflow)
+{
+    return storeRealWorldValue(aBlock, *aOut, *aType, aValue, aRounding, aOverflow);
+}
+
+tssvDiagnosticImpl* fhpConvertRwvDbl2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                         fxpDataTypeProp const* aType, double aValue, int aRounding, int aOverflow)
+{
+    return fhpQuantizeRwvDbl2Fat(aBlock, aOut, aType, aValue, aRounding, aOverflow);
+}
+tssvDiagnosticImpl* fhpConvertRwvSgl2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                         fxpDataTypeProp const* aType, float aValue, int aRounding, int aOverflow)
+{
+    return fhpQuantizeRwvSgl2Fat(aBlock, aOut, aType, aValue, aRounding, aOverflow);
+}
+
+tssvDiagnosticImpl* fhpQuantizeRwvDbl2FatBestPrecision(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                                       fxpDataTypeProp* aType, int aBits, double aValue)
+{
+    *aOut = {};
+    if (std::isnan(aValue)) aValue = 0.0;
+    if (std::isinf(aValue)) {
+        if (tssvDiagnosticImpl* const diagnostic = FixPt_ReportSaturation(aBlock)) return diagnostic;
+        if (holdsError(aBlock)) return nullptr;
+        aValue = std::copysign(std::numeric_limits<double>::max(), aValue);
+    }
+    int exponent;
+    const double mantissa = fxpFrexp(aValue, &exponent);
+    *aType = makeFixedPoint(true, aBits + 1, exponent - aBits);
+    storeBits(*aOut, *aType, Uint128(Int128(fxpScalbn(aBits, mantissa))));
+    return nullptr;
+}
+
+void fhpDtpZeroRwv2Oversized(fxpDataTypeProp const* aType, fxpScalarOversized* aOut)
+{
+    fhpConvertRwvDbl2Fat(nullptr, aOut, aType, 0.0, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+}
+
+void fhpDtpZeroRwv2UnionAll(fxpDataTypeProp const* aType, fxpScalarUnionAll* aOut)
+{
+    fxpScalarOversized zero;
+    fhpDtpZeroRwv2Oversized(aType, &zero);
+    fhpReformatFat2Thin(aOut, &zero, aType);
+}
+
+void const* fxpGetDataTypeStoredZero(fxpBlockProperties* aBlock, int aId)
+{
+    TSTypeSys::DataTypeTable const* const table = fxpBlockPropertiesGetDataTypeTable(aBlock);
+    TSTypeSys::DataType const* const type = table == nullptr ? nullptr : table->getDataTypeAliasedThruTo(aId);
+    return type == nullptr ? nullptr : type->fGroundValue;
+}
+
+double fhpConvertFat2StoredIntegerDbl(fxpScalarOversized const* aFat, fxpDataTypeProp const* aType)
+{
+    const fxpDataTypeProp unscaled = withoutScaling(*aType);
+    return fhpConvertFat2RwvDbl(aFat, &unscaled);
+}
+
+double fhpThinStoredInteger2Dbl(void const* aThin, fxpDataTypeProp const* aType)
+{
+    fxpScalarOversized fat;
+    fhpReformatThin2Fat(&fat, aType, aThin);
+    return fhpConvertFat2StoredIntegerDbl(&fat, aType);
+}
+
+double fxpScGetStoredIntegerValue(fxpInterfaceHolder*, void const* aThin, fxpDataTypeProp const* aType)
+{
+    return fhpThinStoredInteger2Dbl(aThin, aType);
+}
+
+double fxpScQuantize(fxpInterfaceHolder*, double aValue, fxpDataTypeProp const* aType,
+                     fxpOperationChoices const* aChoices)
+{
+    return VARNEX::mpr_quantize(getNullClient(), aValue, *aType, int(aChoices->rounding), int(aChoices->overflow));
+}
+
+bool fxpCanComputeNetSlopeViaRationalApprox(fxpInterfaceHolder* aHolder, fxpDataTypeProp const* aOutType,
+                                            fxpDataTypeProp const* aInType, fxpDataTypeProp* aNumeratorType,
+                                            fxpScalarOversized* aNumerator, fxpDataTypeProp* aDenominatorType,
+                                            fxpScalarOversized* aDenominator, int aRounding)
+{
+    return aHolder != nullptr &&
+           VARNEX::canComputeNetSlopeViaRationalApprox(clientOrNull(aHolder), *aOutType, *aInType, aNumeratorType,
+                                                       aNumerator, aDenominatorType, aDenominator, aRounding);
+}

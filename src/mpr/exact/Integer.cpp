@@ -1,0 +1,85 @@
+#include "mpr/exact/Integer.h"
+
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
+
+#include <boost/multiprecision/cpp_int.hpp>
+
+#include <algorithm>
+#include <utility>
+
+namespace mp = boost::multiprecision;
+
+/// Up to 256 bits need no memory of their own: the product of any two stored integers.
+struct Integer::Long {
+    mp::number<mp::cpp_int_backend<256>> fValue;
+};
+
+const Integer::Long Integer::kUnsigned;
+
+static Uint128 magnitude(Int128 aValue) { return aValue < 0 ? -Uint128(aValue) : Uint128(aValue); }
+
+Integer::Long Integer::asLong() const
+{
+    if (!fLong) return {fLow};
+    return fLong.get() == &kUnsigned ? Long{Uint128(fLow)} : *fLong;
+}
+
+Integer Integer::of(Long aValue)
+{
+    const Uint128 low = static_cast<Uint128>(abs(aValue.fValue) & ~Uint128{0});
+    Integer result = Int128(aValue.fValue.sign() < 0 ? -low : low);
+    if (aValue.fValue == result.fLow) return result;
+    if (aValue.fValue == low)
+        result.fLong = {std::shared_ptr<void>(), &kUnsigned};
+    else
+        result.fLong = std::make_shared<Long const>(std::move(aValue));
+    return result;
+}
+
+Integer Integer::ofStored(Int128 aBits, bool aIsSigned)
+{
+    return aIsSigned || aBits >= 0 ? Integer(aBits) : of({Uint128(aBits)});
+}
+
+std::int64_t Integer::length() const
+{
+    return fLong ? std::int64_t(mp::msb(abs(asLong().fValue))) + 1 : topBit(magnitude(fLow)) + 1;
+}
+
+std::int64_t Integer::trailingZeros() const
+{
+    const Uint128 low = Uint128(fLow);
+    return low != 0 ? topBit(low & -low) : std::int64_t(mp::lsb(abs(asLong().fValue)));
+}
+
+std::uint64_t Integer::magnitudeWord(std::int64_t aIndex) const
+{
+    if (fLong) return static_cast<std::uint64_t>((abs(asLong().fValue) >> (64 * aIndex)) & ~std::uint64_t{0});
+    return aIndex > 1 ? 0 : std::uint64_t(magnitude(fLow) >> (64 * aIndex));
+}
+
+Integer Integer::longer(Operation aOperation, Integer const& aLeft, Integer const& aRight)
+{
+    const Long left = aLeft.asLong(), right = aRight.asLong();
+    switch (aOperation) {
+    case Operation::add: return of({left.fValue + right.fValue});
+    case Operation::subtract: return of({left.fValue - right.fValue});
+    case Operation::multiply: return of({left.fValue * right.fValue});
+    case Operation::divide: break;
+    }
+    return of({left.fValue / right.fValue});
+}
+
+std::strong_ordering Integer::compareLonger(Integer const& aLeft, Integer const& aRight)
+{
+    return aLeft.asLong().fValue.compare(aRight.asLong().fValue) <=> 0;
+}
+
+Integer Integer::shiftedFar(std::int64_t aCount) const { return *this == 0 ? *this : of({asLong().fValue << aCount}); }
+
+Integer operator>>(Integer const& aValue, std::int64_t aCount)
+{
+    return aValue.fLong ? Integer::of({aValue.asLong().fValue >> aCount})
+                        : aValue.fLow >> std::min<std::int64_t>(aCount, 127);
+}

@@ -1,0 +1,98 @@
+#pragma once
+
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
+
+#include <compare>
+#include <cstdint>
+#include <memory>
+
+/// An integer without a largest value. While 128 bits hold it, it is a machine integer; beyond, it shares an
+/// immutable longer one, so that copies stay cheap. It has the operators of a machine integer, right shift rounding
+/// down, so that a rule of arithmetic written as a template serves both.
+class Integer {
+public:
+    Integer(Int128 aValue = 0) : fLow(aValue) {}
+
+    /// The 128 bits of a stored integer, sign-extended if its type is signed.
+    static Integer ofStored(Int128 aBits, bool aIsSigned);
+
+    bool isShort() const { return fLong == nullptr; }
+    Int128 asShort() const { return fLow; }
+
+    /// -1, 0 or 1.
+    int sign() const { return (*this > 0) - (*this < 0); }
+    /// The number of bits of the magnitude, 0 for zero.
+    std::int64_t length() const;
+    /// How often 2 divides a value other than 0.
+    std::int64_t trailingZeros() const;
+    /// 64 bits of the magnitude, the lowest ones first.
+    std::uint64_t magnitudeWord(std::int64_t aIndex) const;
+    /// The lowest 128 bits in two's complement.
+    Int128 lowBits128() const { return fLow; }
+
+    friend Integer operator+(Integer const& aLeft, Integer const& aRight)
+    {
+        Int128 sum;
+        if (bothShort(aLeft, aRight) && !__builtin_add_overflow(aLeft.fLow, aRight.fLow, &sum)) return sum;
+        return longer(Operation::add, aLeft, aRight);
+    }
+    friend Integer operator-(Integer const& aLeft, Integer const& aRight)
+    {
+        Int128 difference;
+        if (bothShort(aLeft, aRight) && !__builtin_sub_overflow(aLeft.fLow, aRight.fLow, &difference))
+            return difference;
+        return longer(Operation::subtract, aLeft, aRight);
+    }
+    friend Integer operator*(Integer const& aLeft, Integer const& aRight)
+    {
+        Int128 product;
+        if (bothShort(aLeft, aRight) && !__builtin_mul_overflow(aLeft.fLow, aRight.fLow, &product)) return product;
+        return longer(Operation::multiply, aLeft, aRight);
+    }
+    /// Towards zero, with the remainder that `%` gives.
+    friend Integer operator/(Integer const& aLeft, Integer const& aRight)
+    {
+        if (bothShort(aLeft, aRight) && aRight.fLow != -1) return aLeft.fLow / aRight.fLow;
+        return longer(Operation::divide, aLeft, aRight);
+    }
+    friend Integer operator%(Integer const& aLeft, Integer const& aRight) { return aLeft - aLeft / aRight * aRight; }
+    friend Integer operator<<(Integer const& aValue, std::int64_t aCount)
+    {
+        const std::int64_t high = std::int64_t(aValue.fLow >> 64);
+        if (aValue.isShort() && aCount < 64 && high << aCount >> aCount == high) return aValue.fLow << aCount;
+        return aValue.shiftedFar(aCount);
+    }
+    friend Integer operator>>(Integer const& aValue, std::int64_t aCount);
+    friend Integer operator~(Integer const& aValue) { return Integer(-1) - aValue; }
+    friend Integer operator-(Integer const& aValue) { return Integer(0) - aValue; }
+    friend std::uint64_t operator&(Integer const& aValue, std::uint64_t aMask)
+    {
+        return std::uint64_t(aValue.fLow) & aMask;
+    }
+
+    friend bool operator==(Integer const& aLeft, Integer const& aRight) { return (aLeft <=> aRight) == 0; }
+    friend std::strong_ordering operator<=>(Integer const& aLeft, Integer const& aRight)
+    {
+        return bothShort(aLeft, aRight) ? aLeft.fLow <=> aRight.fLow : compareLonger(aLeft, aRight);
+    }
+
+    /// How long a machine integer has to be to hold the value with a bit to spare.
+    friend std::int64_t bitsOf(Integer const& aValue) { return aValue.length() + 2; }
+
+private:
+    struct Long;
+    enum class Operation { add, subtract, multiply, divide };
+
+    static bool bothShort(Integer const& aLeft, Integer const& aRight) { return !aLeft.fLong && !aRight.fLong; }
+    static Integer longer(Operation aOperation, Integer const& aLeft, Integer const& aRight);
+    static std::strong_ordering compareLonger(Integer const& aLeft, Integer const& aRight);
+    static Integer of(Long aValue);
+    Long asLong() const;
+    Integer shiftedFar(std::int64_t aCount) const;
+
+    static const Long kUnsigned;
+
+    Int128 fLow;
+    std::shared_ptr<Long const> fLong; ///< null while `fLow` is the value, `kUnsigned` while it is without a sign
+};

@@ -1,0 +1,127 @@
+#pragma once
+
+#include "mpr/exact/Integer.h"
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
+
+#include <ktvarnex/type_basic/dataType.h>
+#include <ktvarnex/type_basic/modes.h>
+
+#include <algorithm>
+#include <cstdint>
+#include <type_traits>
+#include <utility>
+
+/// The steps of exact arithmetic on stored integers. Here, and nowhere else, bits are rounded away, values are
+/// fitted into a type, and binary points are aligned. Slope adjustments and biases are the callers'.
+///
+/// Machine integers of 64 and 128 bits, signed or not, hold what types hold; `Integer` holds what comes between.
+namespace mpr {
+
+/// What happened to a value that its type doesn't hold.
+enum class Event { none, wrap, saturateToMin, saturateToMax, divisionByZero };
+
+template <class Int> struct Fitted {
+    Int value;
+    Event event = Event::none;
+};
+
+/// Drops the `aCount` lowest bits and rounds what remains.
+template <class Int> Int shiftRounded(Int const& aValue, std::int64_t aCount, fxpModeRounding aMode)
+{
+    if (aCount == 0) return aValue;
+    // Less than a half is left, whatever the value: a quarter rounds the same way.
+    if (aCount > bitsOf(aValue)) return shiftRounded(Int((aValue > 0) - (aValue < 0)), 2, aMode);
+
+    const Int halves = aValue >> (aCount - 1), floor = halves >> 1;
+    const int half = int(halves & 1), more = halves << (aCount - 1) != aValue, negative = aValue < 0;
+    int up = 0;
+    switch (aMode) { // no branches on the value: nobody could predict them
+    case FXP_ROUND_ZERO: up = negative & (half | more); break;
+    case FXP_ROUND_NEAR: up = half; break;
+    case FXP_ROUND_CEIL: up = half | more; break;
+    case FXP_ROUND_FLOOR:
+    case FXP_ROUND_SIMPLEST: break;
+    case FXP_ROUND_NEAR_CV: up = half & (more | !negative); break;
+    case FXP_ROUND_CONVERGENT:
+    default: up = half & (more | int(floor & 1)); break;
+    }
+    return floor + Int(up);
+}
+
+/// The smallest and the largest stored integer of a type.
+template <class Int> Int minStored(fxpDataTypeProp const& aType)
+{
+    return isSigned(aType) ? Int(-1) << (storedLength(aType) - 1) : Int(0);
+}
+template <class Int> Int maxStored(fxpDataTypeProp const& aType)
+{
+    return ~(Int(-1) << (storedLength(aType) - 1) << !isSigned(aType));
+}
+
+/// Brings aValue * 2^aUp into the range of a type. `Stored` is as signed as the type, as long as `Int`, and not shorter
+/// than the type.
+template <class Stored, class Int>
+Fitted<Int128> fitAs(Int aValue, int aUp, fxpDataTypeProp const& aType, fxpModeOverflow aOverflow)
+{
+    // What comes back unchanged fits.
+    const int spare = bitsOf(aValue) - storedLength(aType);
+    const Stored wrapped = Stored(Stored(aValue) << aUp << spare) >> spare;
+    if (Int(wrapped >> aUp) == aValue && (wrapped < 0) == (aValue < 0)) return {Int128(wrapped)};
+
+    if (aOverflow == FXP_OVERFLOW_WRAP) return {Int128(wrapped), Event::wrap};
+    return aValue < 0 ? Fitted<Int128>{Int128(minStored<Stored>(aType)), Event::saturateToMin}
+                      : Fitted<Int128>{Int128(maxStored<Stored>(aType)), Event::saturateToMax};
+}
+/// As `std::make_signed` and its kin, which need not know 128 bits.
+template <class Int> using SignedAs = std::conditional_t<sizeof(Int) == sizeof(Int128), Int128, std::int64_t>;
+template <class Int> using UnsignedAs = std::conditional_t<sizeof(Int) == sizeof(Int128), Uint128, std::uint64_t>;
+
+template <class Int>
+Fitted<Int128> fitShifted(Int aValue, int aUp, fxpDataTypeProp const& aType, fxpModeOverflow aOverflow)
+{
+    static_assert(sizeof(Int) >= sizeof(std::int64_t));
+    return isSigned(aType) ? fitAs<SignedAs<Int>>(aValue, aUp, aType, aOverflow)
+                           : fitAs<UnsignedAs<Int>>(aValue, aUp, aType, aOverflow);
+}
+
+/// Brings an integer into the range of a type. A value at the border fits.
+inline Fitted<Int128> fit(Int128 aValue, fxpDataTypeProp const& aType, fxpModeOverflow aOverflow)
+{
+    return fitShifted(aValue, 0, aType, aOverflow);
+}
+Fitted<Integer> fit(Integer const& aValue, fxpDataTypeProp const& aType, fxpModeOverflow aOverflow);
+
+/// The cast in machine integers that have the bits of both types and are as signed as the first.
+template <class Int>
+Fitted<Int128> castAs(Int aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo, fxpModeRounding aRounding,
+                      fxpModeOverflow aOverflow)
+{
+    std::int64_t up = std::int64_t{aFrom.fixedExponent} - aTo.fixedExponent;
+    if (up < 0) {
+        aStored = shiftRounded(aStored, -up, aRounding);
+        up = 0;
+    } else if (up >= bitsOf(aStored)) {
+        // All bits are shifted out: so are those of a power of two just below the top.
+        aStored = Int((aStored > 0) - (aStored < 0)) << (bitsOf(aStored) - 2);
+        up = 2;
+    }
+    return fitShifted(aStored, int(up), aTo, aOverflow);
+}
+Fitted<Int128> castLong(Int128 aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo,
+                        fxpModeRounding aRounding, fxpModeOverflow aOverflow);
+
+/// The cast of a stored integer (sign- or zero-extended as its type says) from one binary point to another: rounded
+/// when bits are dropped, then fitted.
+inline Fitted<Int128> cast(Int128 aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo,
+                           fxpModeRounding aRounding, fxpModeOverflow aOverflow)
+{
+    if (std::max(aFrom.wordLength, aTo.wordLength) > 64) return castLong(aStored, aFrom, aTo, aRounding, aOverflow);
+    return isSigned(aFrom) ? castAs(std::int64_t(aStored), aFrom, aTo, aRounding, aOverflow)
+                           : castAs(std::uint64_t(aStored), aFrom, aTo, aRounding, aOverflow);
+}
+
+/// Compares two values, each an integer times a power of two: 1, 0 or -1.
+int compare(Integer const& aFirst, std::int64_t aFirstExponent, Integer const& aSecond, std::int64_t aSecondExponent);
+
+} // namespace mpr

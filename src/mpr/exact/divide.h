@@ -1,0 +1,24 @@
+#pragma once
+
+#include "mpr/exact/ExactValue.h"
+#include "mpr/exact/arithmetic.h"
+
+namespace mpr {
+
+struct Quotient {
+    Integer value;
+    Event event = Event::none;
+    /// The client hears of the event before the value is stored; otherwise the value comes first.
+    bool eventComesFirst = false;
+    /// How often a division bit by bit finds that the quotient doesn't fit: for each one above the word, for a rounding
+    /// that turns it over, and for a negative result without a sign.
+    int overflows = 0;
+};
+
+/// The quotient as a stored integer of `aType`. Whether it overflows is judged before it is rounded: -257/2 leaves a
+/// signed byte, although towards zero -128 would fit. Anything by zero is the smallest value for a negative
+/// dividend, otherwise the largest. The simplest rounding is what the target's integer division does.
+Quotient divide(ExactValue const& aDividend, ExactValue const& aDivisor, fxpDataTypeProp const& aType,
+                fxpModeRounding aRounding, fxpModeOverflow aOverflow, bool aHardwareRoundsToFloor);
+
+} // namespace mpr

@@ -1,0 +1,204 @@
+#include "mpr/exact/element.h"
+
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
+#include "util/exactMath.h"
+
+#include <ktvarnex/type_basic/thinValue.h>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <utility>
+
+namespace mpr {
+
+static constexpr double kNaN = -std::numeric_limits<double>::quiet_NaN();
+
+/// A boolean, and whatever has no known mode, is one byte without any scaling.
+static bool isByte(fxpDataTypeProp const& aType) { return isBoolean(aType) || aType.mode > FXP_MODE_HALF; }
+
+static fxpScalarOversized fatOf(Element const& aElement)
+{
+    fxpScalarOversized fat;
+    fhpReformatThin2Fat(&fat, &aElement.type, aElement.data);
+    return fat;
+}
+
+Integer storedInteger(Element const& aElement)
+{
+    fxpDataTypeProp const& type = aElement.type;
+    if (isByte(type)) return *static_cast<unsigned char const*>(aElement.data);
+    const Uint128 bits = loadBits(fatOf(aElement));
+    return Integer::ofStored(isSigned(type) ? signExtend(bits, type.wordLength) : Int128(bits), isSigned(type));
+}
+
+std::optional<double> floatingNumber(Element const& aElement)
+{
+    if (aElement.data == nullptr) return kNaN;
+    return isFloating(aElement.type) ? std::optional(fatOf(aElement).FltPt) : std::nullopt;
+}
+
+/// Tells infinities and NaNs apart; everything finite is 0.
+static double specialOf(Element const& aElement)
+{
+    const double number = floatingNumber(aElement).value_or(0.0);
+    return std::isfinite(number) ? 0.0 : number;
+}
+
+bool isFinite(Element const& aElement) { return specialOf(aElement) == 0.0; }
+
+/// A finite element as an integer whose type still holds the scaling.
+static ExactValue exactStored(Element const& aElement)
+{
+    fxpDataTypeProp const& type = aElement.type;
+    const std::optional<double> number = floatingNumber(aElement);
+    if (!number) return {storedInteger(aElement), isByte(type) ? makeFixedPoint(false, 8) : type};
+    if (isSingleMode(type) || isHalf(type)) return exactFloat(*number, 24);
+
+    // The product with a word of no bits adds the exponents and keeps the length.
+    ExactValue exact = exactFloat(*number);
+    exact.type = getFullPrecisionProductType(exact.type, makeFixedPoint(false, 0, type.fixedExponent));
+    exact.type.slopeAdjustmentFactor = type.slopeAdjustmentFactor;
+    exact.type.bias = type.bias;
+    return exact;
+}
+
+ExactValue exactValue(Element const& aElement)
+{
+    const ExactValue stored = exactStored(aElement);
+    return scale(stored.value, stored.type);
+}
+
+static ExactValue exactBiasDifference(double aFirst, double aSecond)
+{
+    if (aFirst == 0.0) return exactFloat(-aSecond);
+    if (aSecond == 0.0) return exactFloat(aFirst);
+    return subtract(exactFloat(aFirst), exactFloat(aSecond));
+}
+
+static ExactValue subtractStored(ExactValue aFirst, ExactValue aSecond)
+{
+    fxpDataTypeProp &first = aFirst.type, &second = aSecond.type;
+    if (aSecond.value.sign() == 0 && second.bias == 0.0) return scale(aFirst.value, first);
+    if (aFirst.value.sign() == 0 && first.bias == 0.0) return negate(scale(aSecond.value, second));
+
+    // A common slope adjustment multiplies once, and the biases only matter by their difference.
+    const double slope = first.slopeAdjustmentFactor;
+    const bool common = slope == second.slopeAdjustmentFactor;
+    const ExactValue biases = exactBiasDifference(first.bias, second.bias);
+    first.bias = second.bias = 0.0;
+    if (common) first.slopeAdjustmentFactor = second.slopeAdjustmentFactor = 1.0;
+
+    ExactValue difference = subtract(scale(aFirst.value, first), scale(aSecond.value, second));
+    if (common) {
+        difference.type.slopeAdjustmentFactor = slope;
+        difference = scale(difference.value, difference.type);
+    }
+    return biases.value.sign() == 0 ? difference : add(difference, biases);
+}
+
+Difference subtract(Element const& aFirst, Element const& aSecond)
+{
+    if (isFinite(aFirst) && isFinite(aSecond)) return subtractStored(exactStored(aFirst), exactStored(aSecond));
+    const double difference = specialOf(aFirst) - specialOf(aSecond);
+    return std::isnan(difference) ? kNaN : difference;
+}
+
+static int signOf(double aNumber) { return std::isnan(aNumber) ? -101 : (aNumber > 0.0) - (aNumber < 0.0); }
+
+int sign(Element const& aElement)
+{
+    if (!isFinite(aElement)) return signOf(specialOf(aElement));
+    const ExactValue stored = exactStored(aElement);
+    return stored.type.bias == 0.0 ? stored.value.sign() : scale(stored.value, stored.type).value.sign();
+}
+
+int sign(Difference const& aDifference)
+{
+    ExactValue const* const exact = std::get_if<ExactValue>(&aDifference);
+    return exact != nullptr ? exact->value.sign() : signOf(std::get<double>(aDifference));
+}
+
+int compareDoubles(double aFirst, double aSecond)
+{
+    if (std::isnan(aFirst)) return std::isnan(aSecond) ? -100 : -101;
+    if (std::isnan(aSecond)) return -102;
+    return (aFirst > aSecond) - (aFirst < aSecond);
+}
+
+int compare(Element const& aFirst, Element const& aSecond)
+{
+    if (!isFinite(aFirst) || !isFinite(aSecond)) return compareDoubles(specialOf(aFirst), specialOf(aSecond));
+    const ExactValue first = exactStored(aFirst), second = exactStored(aSecond);
+    if (sameSlopeAndBias(first.type, second.type)) return compare(first, second);
+    return compare(scale(first.value, first.type), scale(second.value, second.type));
+}
+
+int compareRounded(Element const& aFirst, Element const& aSecond)
+{
+    if (!isFloating(aFirst.type) && !isFloating(aSecond.type) && sameSlopeAndBias(aFirst.type, aSecond.type))
+        return compare(exactStored(aFirst), exactStored(aSecond));
+    const int order = compareDoubles(toDouble(aFirst), toDouble(aSecond));
+    return order < -1 ? 2 : order;
+}
+
+double toDouble(Integer const& aInteger, std::int64_t aExponent)
+{
+    double sum = 0.0;
+    for (std::int64_t bit = 0; bit < aInteger.length(); bit += 64) {
+        // Further out every double is 0 or infinite.
+        const int weight = int(std::clamp<std::int64_t>(aExponent + bit, -5000, 5000));
+        sum += aInteger.sign() * fxpScalbn(weight, double(aInteger.magnitudeWord(bit / 64)));
+    }
+    return sum;
+}
+
+double toDouble(Element const& aElement)
+{
+    fxpDataTypeProp const& type = aElement.type;
+    const std::optional<double> number = floatingNumber(aElement);
+    if (number && !isScaledDouble(type)) return *number;
+    if (isByte(type)) return toDouble(storedInteger(aElement), 0);
+
+    const double scaled =
+        number ? fxpScalbn(type.fixedExponent, *number) : toDouble(storedInteger(aElement), type.fixedExponent);
+    return scaled * type.slopeAdjustmentFactor + type.bias;
+}
+
+std::optional<double> exactDouble(Element const& aElement)
+{
+    fxpDataTypeProp const& type = aElement.type;
+    if (isHalf(type)) return floatingNumber(aElement);
+    if (!isFixedPoint(type) || !isBinaryPoint(type) || type.wordLength - isSigned(type) > 53) return {};
+
+    // The exponent may still leave the range of doubles, or the lowest bits that of subnormal ones.
+    const double value = toDouble(aElement);
+    return compare({&value, kDoubleType}, aElement) == 0 ? std::optional(value) : std::nullopt;
+}
+
+ExactValue unitOf(fxpDataTypeProp const& aType)
+{
+    if (isBoolean(aType)) return {1, makeFixedPoint(false, 8)};
+    fxpDataTypeProp type = aType;
+    type.bias = 0.0;
+    return scale(1, type);
+}
+
+ExactValue spacing(Element const& aElement)
+{
+    fxpDataTypeProp type = aElement.type;
+    if (isScaledDouble(type)) type.mode = FXP_MODE_FIXPT;
+    if (!isFloating(type)) return unitOf(type);
+
+    const auto [mantissaBits, smallest] = isHalf(type)         ? std::pair(11, -24)
+                                          : isSingleMode(type) ? std::pair(24, -149)
+                                                               : std::pair(53, -1074);
+    const double number = *floatingNumber(aElement);
+    int exponent = 0;
+    std::frexp(number, &exponent);
+    exponent = !std::isfinite(number) ? -1 : number == 0.0 ? smallest : std::max(exponent - mantissaBits, smallest);
+    return {1, makeFixedPoint(true, mantissaBits + 1, exponent)};
+}
+
+} // namespace mpr

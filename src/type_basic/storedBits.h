@@ -1,0 +1,148 @@
+#pragma once
+
+#include "ownNames.h"
+
+#include <ktvarnex/type_basic/Int128.h>
+#include <ktvarnex/type_basic/fxpScalarOversized.h>
+
+#include <bit>
+#include <cstdint>
+#include <cstring>
+
+/// Stored integers as machine integers. Word lengths go from 1 to 128.
+
+constexpr Uint128 lowBits(int aWordLength) { return ~Uint128{0} >> (128 - aWordLength); }
+
+constexpr std::int64_t signExtend(std::uint64_t aBits, int aWordLength)
+{
+    return std::int64_t(aBits << (64 - aWordLength)) >> (64 - aWordLength);
+}
+constexpr Int128 signExtend(Uint128 aBits, int aWordLength)
+{
+    return Int128(aBits << (128 - aWordLength)) >> (128 - aWordLength);
+}
+
+/// The position of the highest bit that is set, -1 for 0.
+constexpr int topBit(Uint128 aBits)
+{
+    const std::uint64_t high = std::uint64_t(aBits >> 64);
+    return high != 0 ? 127 - std::countl_zero(high) : 63 - std::countl_zero(std::uint64_t(aBits));
+}
+
+/// The length of a machine integer.
+template <class Int> constexpr int bitsOf(Int) { return 8 * sizeof(Int); }
+
+/// Compares aFirst * 2^aUp with aSecond: 1, 0 or -1.
+template <class Int> int compareBinaryPoints(Int aFirst, std::int64_t aUp, Int aSecond)
+{
+    if (aUp < 0) return -compareBinaryPoints(aSecond, -aUp, aFirst);
+
+    // So far down nothing but the sign of the second value is left.
+    if (aUp >= bitsOf(aSecond)) return compareBinaryPoints(aFirst, 1, Int((aSecond > 0) - (aSecond < 0)));
+
+    // What is cut off only matters when the rest is the same.
+    const Int floor = aSecond >> aUp;
+    if (aFirst != floor) return aFirst > floor ? 1 : -1;
+    return floor << aUp == aSecond ? 0 : -1;
+}
+
+/// How long the stored integer is: a boolean has one bit, whatever its record says.
+inline int storedLength(fxpDataTypeProp const& aType) { return isBoolean(aType) ? 1 : aType.wordLength; }
+
+inline Uint128 loadBits(fxpScalarOversized const& aValue)
+{
+    Uint128 bits;
+    std::memcpy(&bits, &aValue, sizeof bits);
+    return bits;
+}
+
+/// Bits above the word are lost.
+inline void storeBits(fxpScalarOversized& aValue, fxpDataTypeProp const& aType, Uint128 aBits)
+{
+    aBits &= lowBits(storedLength(aType));
+    std::memcpy(&aValue, &aBits, sizeof aBits);
+}
+
+// Steps on the stored integer of a fat value, within its word.
+
+inline bool chunkIsMsbSet(fxpScalarOversized const* aValue, fxpDataTypeProp const* aType)
+{
+    return (loadBits(*aValue) >> (storedLength(*aType) - 1) & 1) != 0;
+}
+
+inline bool isStoredNegative(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)
+{
+    return isSigned(aType) && chunkIsMsbSet(&aValue, &aType);
+}
+
+/// Below the word stand zeros, above it copies of the sign.
+inline bool chunkGetBit(fxpScalarOversized const* aValue, fxpDataTypeProp const* aType, int aBit)
+{
+    if (aBit >= storedLength(*aType)) return isStoredNegative(*aValue, *aType);
+    return aBit >= 0 && (loadBits(*aValue) >> aBit & 1) != 0;
+}
+
+/// Sets the bit that counts 2^aWeight under the type's fixed exponent, if there is one.
+inline void chunkSetBitOfWeight(fxpScalarOversized* aValue, fxpDataTypeProp const* aType, int aWeight)
+{
+    const std::int64_t bit = std::int64_t{aWeight} - aType->fixedExponent;
+    if (bit >= 0 && bit < storedLength(*aType)) storeBits(*aValue, *aType, loadBits(*aValue) | Uint128{1} << bit);
+}
+
+inline void chunkOnesComplement(fxpScalarOversized* aValue, fxpDataTypeProp const* aType)
+{
+    storeBits(*aValue, *aType, ~loadBits(*aValue));
+}
+
+inline void chunkIncrement(fxpScalarOversized* aValue, fxpDataTypeProp const* aType)
+{
+    storeBits(*aValue, *aType, loadBits(*aValue) + 1);
+}
+
+inline void chunkShiftLeft(fxpScalarOversized* aValue, fxpDataTypeProp const* aType, int aCount)
+{
+    storeBits(*aValue, *aType, aCount < 128 ? loadBits(*aValue) << aCount : 0);
+}
+
+/// Zeros come in from above, whatever the sign is.
+inline void chunkShiftRight(fxpScalarOversized* aValue, fxpDataTypeProp const* aType, int aCount)
+{
+    storeBits(*aValue, *aType, aCount < 128 ? loadBits(*aValue) >> aCount : 0);
+}
+
+/// Copies of the sign come in from above. A negative count shifts left.
+inline void chunkShiftRightArith(fxpScalarOversized* aValue, fxpDataTypeProp const* aType, int aCount)
+{
+    if (aCount < 0) return chunkShiftLeft(aValue, aType, -aCount);
+    if (!isStoredNegative(*aValue, *aType)) return chunkShiftRight(aValue, aType, aCount);
+    storeBits(*aValue, *aType, signExtend(loadBits(*aValue), storedLength(*aType)) >> (aCount < 128 ? aCount : 127));
+}
+
+/// The sign bit counts like any other.
+inline bool chunkIsPowerOfTwo(fxpScalarOversized const* aValue)
+{
+    const Uint128 bits = loadBits(*aValue);
+    return bits != 0 && (bits & (bits - 1)) == 0;
+}
+
+/// -1 when it is no power of two.
+inline int chunkLog2IfPowerOfTwo(fxpScalarOversized const* aValue)
+{
+    return chunkIsPowerOfTwo(aValue) ? topBit(loadBits(*aValue)) : -1;
+}
+
+/// The logical shift of a stored integer that lies in 64-bit words, sign-extended: a boolean or up to 64 bits in
+/// one word, more in two.
+inline void chunk64ShiftRight(std::uint64_t* aWords, fxpDataTypeProp const* aType, unsigned int aCount)
+{
+    const int length = storedLength(*aType);
+    const std::size_t size = length > 64 ? 16 : 8;
+    Uint128 bits = 0;
+    std::memcpy(&bits, aWords, size);
+    bits = aCount < 128 ? (bits & lowBits(length)) >> aCount : 0;
+    std::memcpy(aWords, &bits, size);
+}
+
+/// Compares the real-world values of two stored integers whose types share slope adjustment and bias: 1, 0 or -1.
+int fxp_FAT_ValueCompareBinPt(fxpScalarOversized const* aFirst, fxpDataTypeProp const* aFirstType,
+                              fxpScalarOversized const* aSecond, fxpDataTypeProp const* aSecondType);

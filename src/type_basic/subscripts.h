@@ -1,0 +1,16 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+/// Between an element's linear index and its subscripts.
+
+/// Column-major order: the first dimension varies fastest.
+std::vector<std::uint64_t> getStridesFromDims(std::vector<std::uint64_t> const& aDims);
+
+/// The coordinates of an element as the host's users count them, from 1. An array without elements answers 1, 1, ...
+std::vector<std::uint64_t> getSubscriptsFromLinearIndex(std::vector<std::uint64_t> const& aDims, std::uint64_t aIndex);
+
+/// Takes subscripts that count from 0, unlike those of `getSubscriptsFromLinearIndex`.
+std::uint64_t getLinearIndexFromSubscripts(std::vector<std::uint64_t> const& aDims,
+                                           std::vector<std::uint64_t> const& aSubscripts);

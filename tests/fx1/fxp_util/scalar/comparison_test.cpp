@@ -1,0 +1,97 @@
+#include <ktvarnex/fx1/fxp_util/scalar/comparison.h>
+
+#include "fx1/fxp_util/blockClients.h"
+#include "fx1/fxp_util/castClient.h"
+#include "fx1/fxp_util/typedValue.h"
+#include "mpr/exact/plainValue.h"
+#include "ownNames.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+
+namespace {
+
+int compareFat(fxpBlockProperties* aBlock, Typed const& aFirst, Typed const& aSecond, bool aMaxPrecision = false)
+{
+    const fxpScalarOversized first = aFirst.fat(), second = aSecond.fat();
+    int result = 77;
+    const std::unique_ptr<tssvDiagnosticImpl> diagnostic(
+        fxp_FAT_ValueCompareDiffDT(aBlock, &first, &aFirst.type, &second, &aSecond.type, &result, FXP_ROUND_NEAR,
+                                   FXP_OVERFLOW_SATURATE, aMaxPrecision));
+    return result;
+}
+
+const fxpDataTypeProp kByte = makeFixedPoint(true, 8), kWord = makeFixedPoint(true, 16);
+
+TEST(ValueCompareDiffDT, OrdersValuesOfAnyTwoTypes)
+{
+    const fxpDataTypeProp scaled = makeType(FXP_MODE_SCALED_DOUBLE, true, 16, -2);
+    struct {
+        Typed first, second;
+        int expected;
+    } const rows[] = {
+        {{kByte, -3}, {kByte, 4}, -1},
+        {{makeFixedPoint(true, 16, -4), 24}, {makeFixedPoint(false, 8, -1), 3}, 0},
+        {{makeFixedPoint(true, 16, -4), 25}, {makeFixedPoint(false, 8, -1), 3}, 1},
+        {{makeFixedPoint(true, 128, 100), 1}, {makeFixedPoint(true, 128, -100), 0x1p126}, 1}, // no type holds both
+        {{kBooleanType, 1}, {kByte, 2}, -1},
+        {{kDoubleType, 1.5}, {makeFixedPoint(true, 16, -4), 24}, 0},
+        {{kDoubleType, 1.5}, {makeFixedPoint(true, 16, -4), 23}, 1},
+        {{kSingleType, 2.5}, {scaled, 10}, 0},
+        {{kHalfType, INFINITY}, {kDoubleType, INFINITY}, 0},
+        {{kSingleType, std::nan("")}, {kDoubleType, 1}, 2},
+        {{kByte, 0}, {kDoubleType, std::nan("")}, 2},
+        {{makeFixedPoint(true, 8, 0, 1.0, 5.0), 3}, {kByte, 8}, 0},
+        {{makeFixedPoint(true, 8, 0, 1.0, 5.0), 3}, {kByte, 9}, -1},
+        // The type that reaches furthest gives the slope.
+        {{makeFixedPoint(true, 8, 0, 1.5), 4}, {kWord, 6}, 0},
+        {{makeFixedPoint(true, 8, 0, 1.5), 4}, {kWord, 5}, 1},
+    };
+    for (auto const& [first, second, expected] : rows)
+        for (const bool maxPrecision : {false, true}) {
+            CastBlock block;
+            const auto text = [&] { return testing::Message() << textOf(first.type) << ", " << textOf(second.type); };
+            EXPECT_EQ(compareFat(&block, first, second, maxPrecision), expected) << text();
+            EXPECT_EQ(compareFat(nullptr, second, first, maxPrecision), expected == 2 ? 2 : -expected) << text();
+        }
+}
+
+TEST(ValueCompareSpecifiedCompareType, ComparesWhatTheTypeHolds)
+{
+    struct {
+        int first, second, overflow, expected;
+    } const rows[] = {
+        {300, 200, FXP_OVERFLOW_SATURATE, 0}, // 127 both
+        {300, 200, FXP_OVERFLOW_WRAP, 1},     // 44 and -56
+        {3, 4, FXP_OVERFLOW_WRAP, -1},
+    };
+    for (auto const& [first, second, overflow, expected] : rows) {
+        const fxpScalarOversized left = Typed{kWord, double(first)}.fat(), right = Typed{kWord, double(second)}.fat();
+        int result = 77;
+        CastBlock block;
+        EXPECT_EQ(fxp_FAT_ValueCompareSpecifiedCompareType(&block, &left, &kWord, &right, &kWord, &kByte, &result,
+                                                           FXP_ROUND_FLOOR, overflow),
+                  nullptr);
+        EXPECT_EQ(result, expected) << first << " and " << second;
+    }
+}
+
+TEST(ValueCompareSpecifiedCompareType, DecidesNothingWhenTheClientStopsACast)
+{
+    const fxpScalarOversized fitting = Typed{kWord, 3}.fat(), tooLarge = Typed{kWord, 300}.fat();
+    for (const bool holds : {false, true})
+        for (const bool isFirst : {false, true}) {
+            fxpBlockProperties block;
+            block.setFxpClientProp(new StoppingClient(holds));
+            int result = 77;
+            const std::unique_ptr<tssvDiagnosticImpl> diagnostic(fxp_FAT_ValueCompareSpecifiedCompareType(
+                &block, isFirst ? &tooLarge : &fitting, &kWord, isFirst ? &fitting : &tooLarge, &kWord, &kByte, &result,
+                FXP_ROUND_FLOOR, FXP_OVERFLOW_SATURATE));
+            EXPECT_EQ(diagnostic == nullptr, holds);
+            EXPECT_EQ(result, -10);
+        }
+}
+
+} // namespace
