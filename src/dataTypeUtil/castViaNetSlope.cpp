@@ -37,12 +37,7 @@ Integer quantizeConstant(VarnexClientInterface& aClient, double aValue, fxpDataT
                          fxpDataTypeProp const& aOutType, fxpModeRounding aRounding, fxpModeOverflow aOverflow,
                          bool aIsSlope)
 {
-    // Searches for a type try words that are longer than 128 bits.
-    mpr::Fitted<Integer> stored = {0};
-    if (std::isfinite(aValue))
-        stored = mpr::cast(mpr::exactFloat(aValue), aType, aRounding, aOverflow);
-    else if (std::isinf(aValue))
-        stored = mpr::fit(Integer(aValue < 0.0 ? -1 : 1) << aType.wordLength, aType, aOverflow);
+    const mpr::Fitted<Integer> stored = mpr::quantize(aValue, aType, aRounding, aOverflow);
     raiseEvent(aClient, stored.event);
     const Int128 bits = stored.value.lowBits128();
     const unsigned long words[] = {static_cast<unsigned long>(bits), static_cast<unsigned long>(bits >> 64)};

@@ -44,10 +44,9 @@ double mpr_quantize(VarnexClientInterface& aClient, double aValue, fxpDataTypePr
     if (std::isnan(aValue) || aValue == aType.bias) return aType.bias;
 
     if (std::isfinite(aValue)) aValue = (aValue - aType.bias) / aType.slopeAdjustmentFactor;
-    const auto [stored, event] = mpr::castDouble(aValue, aType, fxpModeRounding(aRounding), fxpModeOverflow(aOverflow));
+    const auto [stored, event] = mpr::quantize(aValue, aType, fxpModeRounding(aRounding), fxpModeOverflow(aOverflow));
     raiseEvent(aClient, event);
-    return aType.bias +
-           mpr::toDouble(Integer::ofStored(stored, isSigned(aType)), aType.fixedExponent) * aType.slopeAdjustmentFactor;
+    return aType.bias + mpr::toDouble(stored, aType.fixedExponent) * aType.slopeAdjustmentFactor;
 }
 
 void discardBitsForMaxSize(int aLimit, fxpDataTypeProp* aType, fxpDataTypeProp const* aReference, int* aLowBits,

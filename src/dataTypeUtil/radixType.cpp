@@ -31,12 +31,12 @@ struct Candidates {
     unsigned int largest;
 };
 
-/// What a value becomes as a stored integer, also for words that are a bit longer than any type may keep.
+/// The value that a binary-point type holds in place of `aValue`; a scaled double counts as fixed point. Returns a NaN
+/// for an infinity, which no word length holds.
 double quantize(double aValue, fxpDataTypeProp const& aType, fxpModeRounding aRounding)
 {
     if (!std::isfinite(aValue)) return std::nan("");
-    const Integer stored = mpr::cast(mpr::exactFloat(aValue), aType, aRounding, FXP_OVERFLOW_SATURATE).value;
-    return mpr::toDouble(stored, aType.fixedExponent);
+    return mpr::toDouble(mpr::quantize(aValue, aType, aRounding, FXP_OVERFLOW_SATURATE).value, aType.fixedExponent);
 }
 
 /// Gives the working type a word length and the exponent that goes with it, and tells whether that serves.

@@ -131,18 +131,30 @@ ExactValue exactFloat(double aValue, int aMantissaBits)
             makeFixedPoint(true, aMantissaBits + 1, exponent - aMantissaBits)};
 }
 
+static fxpModeRounding roundingOfDoubles(fxpModeRounding aRounding)
+{
+    return aRounding == FXP_ROUND_SIMPLEST ? FXP_ROUND_ZERO : aRounding;
+}
+
+Fitted<Integer> quantize(double aValue, fxpDataTypeProp const& aTo, fxpModeRounding aRounding,
+                         fxpModeOverflow aOverflow)
+{
+    if (std::isnan(aValue)) return {0};
+    // An infinity acts as a value that is too large and has no bit set within the word.
+    if (std::isinf(aValue)) return fit(Integer(aValue < 0.0 ? -1 : 1) << storedLength(aTo), aTo, aOverflow);
+    return cast(exactFloat(aValue), aTo, roundingOfDoubles(aRounding), aOverflow);
+}
+
 Fitted<Int128> castDouble(double aValue, fxpDataTypeProp const& aTo, fxpModeRounding aRounding,
                           fxpModeOverflow aOverflow)
 {
-    if (std::isnan(aValue) || aValue == 0.0) return {0};
-    if (std::isinf(aValue)) {
-        if (aOverflow == FXP_OVERFLOW_WRAP) return {0, Event::wrap};
-        return aValue < 0.0 ? Fitted<Int128>{minStored<Int128>(aTo), Event::saturateToMin}
-                            : Fitted<Int128>{maxStored<Int128>(aTo), Event::saturateToMax};
+    if (aValue == 0.0) return {0};
+    if (!std::isfinite(aValue)) {
+        const auto [value, event] = quantize(aValue, aTo, aRounding, aOverflow);
+        return {value.lowBits128(), event};
     }
     const ExactValue exact = exactFloat(aValue);
-    return cast(exact.value.asShort(), exact.type, aTo, aRounding == FXP_ROUND_SIMPLEST ? FXP_ROUND_ZERO : aRounding,
-                aOverflow);
+    return cast(exact.value.asShort(), exact.type, aTo, roundingOfDoubles(aRounding), aOverflow);
 }
 
 ExactValue scale(Integer const& aStored, fxpDataTypeProp const& aType)

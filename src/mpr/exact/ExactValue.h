@@ -45,6 +45,9 @@ ExactValue exactFloat(double aValue, int aMantissaBits = 53);
 
 /// The cast of a real number into a stored integer of `aTo`, from which the caller has taken slope adjustment and bias.
 /// The simplest rounding is towards zero here; a NaN gives 0, and so does an infinity that wraps.
+Fitted<Integer> quantize(double aValue, fxpDataTypeProp const& aTo, fxpModeRounding aRounding,
+                         fxpModeOverflow aOverflow);
+/// The same in machine integers, for words of at most 128 bits.
 Fitted<Int128> castDouble(double aValue, fxpDataTypeProp const& aTo, fxpModeRounding aRounding,
                           fxpModeOverflow aOverflow);
 

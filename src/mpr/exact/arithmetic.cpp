@@ -11,6 +11,8 @@ Fitted<Integer> fit(Integer const& aValue, fxpDataTypeProp const& aType, fxpMode
     if (aValue >= min && aValue <= max) return {aValue};
     if (aOverflow != FXP_OVERFLOW_WRAP)
         return aValue < min ? Fitted<Integer>{min, Event::saturateToMin} : Fitted<Integer>{max, Event::saturateToMax};
+    const int length = storedLength(aType);
+    if (length > bitsOf(Int128{})) return {aValue - ((aValue - min) >> length << length), Event::wrap};
     const Int128 wrapped = fit(aValue.lowBits128(), aType, aOverflow).value;
     return {Integer::ofStored(wrapped, isSigned(aType)), Event::wrap};
 }

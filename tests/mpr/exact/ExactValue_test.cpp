@@ -189,6 +189,7 @@ TEST(CastOfExactValue, RoundsAndFitsProductsLikeFractions)
         // The target lies around the product's top, so that it holds all, some or none of its bits.
         const ExactValue product = multiply(randomValue(random), randomValue(random));
         fxpDataTypeProp type = randomValue(random).type;
+        if (round % 4 == 0) type.wordLength += 128;
         type.fixedExponent =
             product.type.fixedExponent + int(product.value.length()) - type.wordLength + int(random() % 9) - 4;
         const auto mode = fxpModeRounding(random() % 7);

@@ -149,14 +149,17 @@ private:
 
 bool multipliesMachineIntegers(Operands const& aOperands)
 {
+    fxpArrayProp_tag const& out = aOperands.outArray;
+    // The client may have let a failed size check pass.
     const auto suits = [&](void const* aData, fxpArrayProp_tag const& aArray) {
-        return holdsMachineIntegers(aData, aArray) && aArray.numElements != 0 &&
-               canWriteBlocks(aOperands.out, aOperands.outArray, aData, aArray);
+        return holdsMachineIntegers(aData, aArray) &&
+               (aArray.numElements == 1 || aArray.numElements == out.numElements) &&
+               canWriteBlocks(aOperands.out, out, aData, aArray);
     };
     constexpr std::uint64_t kWorthPlanning = 16;
-    return aOperands.outArray.numElements >= kWorthPlanning && !logsValues(aOperands.block) &&
-           aOperands.outArray.isComplex == 0 && isFixedPoint(*aOperands.outArray.dataType) &&
-           isBinaryPoint(*aOperands.outArray.dataType) && suits(aOperands.first, aOperands.firstArray) &&
+    return out.numElements >= kWorthPlanning && !logsValues(aOperands.block) && out.isComplex == 0 &&
+           isFixedPoint(*out.dataType) && isBinaryPoint(*out.dataType) &&
+           out.elementSize == fxpDataTypeProp_GetSize(out.dataType) && suits(aOperands.first, aOperands.firstArray) &&
            suits(aOperands.second, aOperands.secondArray);
 }
 
@@ -460,7 +463,9 @@ tssvDiagnosticImpl* fxpMultiplyCollapse(fxpBlockProperties* aBlock, void* aOut, 
                                         void const* aIn, fxpArrayProp_tag const* aInArray, int aDimension,
                                         fxpOperationChoices const* aChoices)
 {
-    if (aInArray->width == 1 || (aDimension >= 0 && aInArray->dimensions[aDimension] == 1))
+    // A dimension that the array doesn't have is 1.
+    if (aInArray->width == 1 ||
+        (aDimension >= 0 && (aDimension >= aInArray->numDimensions || aInArray->dimensions[aDimension] == 1)))
         return fxpConvert(aBlock, aOut, aOutArray, aIn, aInArray, aChoices);
     Chain chain(aBlock, *aOutArray, aIn, *aInArray, *aChoices);
     return collapse(aBlock, aOut, *aOutArray, *aInArray, aDimension,

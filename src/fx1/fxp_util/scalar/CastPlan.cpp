@@ -77,8 +77,7 @@ void NetScalingStep::setSlope(fxpBlockProperties* aBlock, fxpDataTypeProp const&
     }
     const VARNEX::NetSlopeAdjustQuantizer quantizer(client, aInType, aOutType, fRounding);
     fxpDataTypeProp const& type = quantizer.Type();
-    fFactor = Integer::ofStored(mpr::castDouble(quantizer.Value(), type, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE).value,
-                                isSigned(type));
+    fFactor = mpr::quantize(quantizer.Value(), type, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE).value;
     fProductType = mpr::getFullPrecisionProductType(fInType, type);
     fSlopeConstant = examine(aBlock, quantizer.Value(), type, ratio);
 }

@@ -193,6 +193,25 @@ TEST(ElementProducts, AgreeWithSingleValuesForInputsOfAnyShape)
                 }
 }
 
+// These outputs are long enough for the block loops, which must leave them to the element loop.
+TEST(ElementProducts, RepeatTheLastElementOfAShortInputAndKeepTheOutputsSpacing)
+{
+    constexpr std::size_t kCount = 40;
+    for (const auto& [firstCount, spacing] : {std::pair<std::size_t, std::size_t>{3, 1}, {kCount, 2}}) {
+        const Bytes firsts = someParts(firstCount, 10), seconds = someParts(kCount, 10);
+        const ByteInput first(kByte, {firstCount}, firsts), second(kByte, {kCount}, seconds);
+        Bytes expected(kCount * spacing, 111);
+        ByteOutput output(kByte, expected);
+        output.array.numElements = output.array.width = kCount;
+        output.array.elementSize = std::uint32_t(spacing);
+        for (std::size_t index = 0; index < kCount; ++index)
+            expected[index * spacing] = std::int8_t(firsts[std::min(index, firstCount - 1)] * seconds[index]);
+
+        EXPECT_EQ(ofTwo(fxpMultiply)(nullptr, output, first, second, kSaturate), nullptr);
+        EXPECT_EQ(output.parts(), expected) << firstCount << " elements, outputs " << spacing << " bytes apart";
+    }
+}
+
 TEST(ProductCollapse, MultipliesOneAfterTheOtherAsSingleValues)
 {
     struct {
@@ -257,6 +276,9 @@ TEST(ProductCollapse, ConvertsASingleFactor)
     EXPECT_EQ(output.parts(), Bytes({10, -18}));
     EXPECT_EQ(collapse(0)(nullptr, outputs, row, row, kSaturate), nullptr);
     EXPECT_EQ(outputs.parts(), Bytes({10, 18, 63}));
+    ByteOutput beyond(kResult, {5, 5, 5});
+    EXPECT_EQ(collapse(100000000)(nullptr, beyond, row, row, kSaturate), nullptr);
+    EXPECT_EQ(beyond.parts(), Bytes({10, 18, 63})) << "a missing dimension is 1";
 
     const auto help = [&](ByteInput const& aIn, unsigned long aSpacing, unsigned long aCount) {
         EXPECT_EQ(fxpMultiplyCollapseHelper(nullptr, helped.data(), &helped.array, aIn.data(), &aIn.array, aSpacing,

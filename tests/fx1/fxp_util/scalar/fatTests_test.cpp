@@ -28,6 +28,7 @@ TEST(FatTests, KnowWhichTypesHoldZero)
         {makeFixedPoint(true, 8, 0, 1.0, 1.0), true},
         {makeFixedPoint(false, 8, 0, 1.0, 1.0), false}, // -1 is out of reach
         {makeFixedPoint(true, 8, 0, 1.0, 200.0), false},
+        {makeFixedPoint(true, 129, 0, 1.0, 3.0), true},
         {makeType(FXP_MODE_SCALED_DOUBLE, false, 8, 0, 1.0, 1.0), true},
         {makeType(FXP_MODE_DOUBLE, true, 64, 0, 1.0, 0.5), true},
         {kHalfType, true},
