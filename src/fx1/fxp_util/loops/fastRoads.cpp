@@ -1,0 +1,29 @@
+#include "fx1/fxp_util/loops/fastRoads.h"
+
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
+
+#include <cstdint>
+
+static bool isPacked(fxpArrayProp_tag const& aArray)
+{
+    return aArray.numElements != 0 && aArray.elementSize == fxpDataTypeProp_GetSize(aArray.dataType);
+}
+
+static bool endsBefore(ArrayView aFirst, ArrayView aSecond)
+{
+    return reinterpret_cast<std::uintptr_t>(aFirst.data) + aFirst.array.numElements * bytesPerElement(aFirst.array) <=
+           reinterpret_cast<std::uintptr_t>(aSecond.data);
+}
+
+bool suitsFastRoad(ArrayView aOut, std::initializer_list<ArrayView> aInputs, Reading aReading)
+{
+    for (ArrayView const& in : aInputs) {
+        if (!isPacked(in.array) || in.array.isDiscontiguous != 0) return false;
+        const bool isInStep = aReading == Reading::inStep && in.array.numElements == aOut.array.numElements;
+        if (aReading == Reading::inStep && !isInStep && in.array.numElements != 1) return false;
+        const bool isInPlace =
+            isInStep && in.data == aOut.data && bytesPerElement(aOut.array) <= bytesPerElement(in.array);
+        if (!isInPlace && !endsBefore(aOut, in) && !endsBefore(in, aOut)) return false;
+    }
+    return isPacked(aOut.array);
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <ktvarnex/type_basic/fxpArrayProp.h>
+
+#include <initializer_list>
+
+/// A fast road computes many elements before it writes any. It must leave the same memory, reports and log as the road
+/// that goes element by element, so it is only taken where the arrays lie as described here.
+
+/// An array with its descriptor.
+struct ArrayView {
+    void const* data;
+    fxpArrayProp_tag const& array;
+};
+
+/// How an operation reads its inputs.
+enum class Reading {
+    inStep,  ///< each output element from the input elements of the same index, or from an input's only element
+    anyOrder ///< as sums along a dimension and matrix products do; the operation checks the counts itself
+};
+
+/// Whether no array is empty, all elements lie side by side in the containers of their types, and writing the output
+/// changes no input that is still to be read. When they are read in step, the inputs must also have the output's count
+/// or a single element, and may then be the output itself if their elements are no shorter than the output's.
+///
+/// Types, complexity and logging are the caller's to check. Elements need not be aligned.
+bool suitsFastRoad(ArrayView aOut, std::initializer_list<ArrayView> aInputs, Reading aReading = Reading::inStep);
+
+/// An element in a caller's buffer: of any alignment, and of whatever type its owner gave it.
+template <class Value> struct [[gnu::packed, gnu::may_alias]] Unaligned { Value value; };
+
+/// The bytes of one element, both parts of a complex one together.
+inline std::uint64_t bytesPerElement(fxpArrayProp_tag const& aArray)
+{
+    return std::uint64_t{aArray.elementSize} * (aArray.isComplex != 0 ? 2 : 1);
+}

@@ -1,0 +1,186 @@
+#pragma once
+
+#include "fx1/fxp_util/loops/IntegerMap.h"
+#include "fx1/fxp_util/loops/fastRoads.h"
+#include "mpr/exact/arithmetic.h"
+#include "ownNames.h"
+#include "util/FunctionRef.h"
+
+#include <ktvarnex/client/reporting.h>
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+
+/// The fast road for fixed-point types of any word length up to 62 bits: a few hundred stored integers at a time, each
+/// in a lane of 64 bits. An operation is a few passes over the lanes, whatever its word lengths and exponents.
+///
+///     return runLanes(aBlock, aOut, aOutArray, [&](LaneBatch& aBatch) {
+///         aBatch.load(aBatch.real, realParts(aIn, aInArray));
+///         aBatch.cast(aBatch.real, cast);
+///         aBatch.log(aBatch.real, *aOutArray.loggingDataType);
+///     }, convertElement);
+///
+/// A pass that fits values into a type marks the lanes that wrap or saturate. `runLanes` stores the results and tells
+/// the client of the marks in their order, each when all elements before it are written and logged.
+
+using Lane = std::int64_t;
+constexpr std::size_t kLanes = 256;
+using Lanes = Lane[kLanes];
+/// No magnitude in a lane exceeds 2^kLaneBits, which leaves room for rounding it or adding another word to it.
+constexpr int kLaneBits = 62;
+
+/// Whether lanes hold the stored integers of a type.
+inline bool fitsLanes(fxpDataTypeProp const& aType)
+{
+    return isFixedPoint(aType) && aType.wordLength >= 1 && aType.wordLength <= kLaneBits;
+}
+
+/// No stored integer of the type has a magnitude above 2 to this power.
+inline int magnitudeBits(fxpDataTypeProp const& aType) { return aType.wordLength - isSigned(aType); }
+
+/// Where a sequence of stored integers lies. They are `step` bytes apart; the step 0 repeats one value. A sequence may
+/// also be folded into lines of `lineLength` values, whose beginnings are `lineStep` bytes apart.
+struct Strided {
+    char const* data;
+    fxpDataTypeProp const* type;
+    std::size_t step;
+    std::uint64_t lineLength = 0; ///< 0 for a single line
+    std::size_t lineStep = 0;
+
+    /// The same sequence, so many bytes further on.
+    Strided shifted(std::size_t aBytes) const { return {data + aBytes, type, step, lineLength, lineStep}; }
+};
+
+/// The parts of an array that suits a fast road. A single element is repeated.
+inline Strided realParts(void const* aData, fxpArrayProp_tag const& aArray)
+{
+    return {static_cast<char const*>(aData), aArray.dataType, aArray.numElements == 1 ? 0 : bytesPerElement(aArray)};
+}
+inline Strided imaginaryParts(void const* aData, fxpArrayProp_tag const& aArray)
+{
+    return realParts(aData, aArray).shifted(aArray.elementSize);
+}
+
+/// The stored integers of a type that fits lanes, and what happens to a value outside them.
+struct LaneRange {
+    LaneRange() = default;
+    LaneRange(fxpDataTypeProp const& aType, fxpModeOverflow aOverflow)
+        : least(mpr::minStored<Lane>(aType)), greatest(mpr::maxStored<Lane>(aType)),
+          wraps(aOverflow == FXP_OVERFLOW_WRAP)
+    {
+    }
+    Lane wrap(Lane aValue) const { return ((aValue - least) & (greatest - least)) + least; }
+    Lane saturate(Lane aValue) const { return std::min(std::max(aValue, least), greatest); }
+
+    Lane least = 0, greatest = 0;
+    bool wraps = false;
+};
+
+/// A map of stored integers, and the range that its results are fitted into.
+struct LaneCast {
+    IntegerMap<Lane> map;
+    LaneRange range;
+
+    /// Multiplies magnitudes of up to 2^aBits by 2^aUp, rounds and fits them. Nothing when a lane would be too short.
+    static std::optional<LaneCast> shift(int aBits, std::int64_t aUp, fxpModeRounding aRounding, LaneRange aRange)
+    {
+        if (aBits + std::max<std::int64_t>(aUp, 0) > kLaneBits) return {};
+        // Less than a half is left after two more bits than the value has, and dropping further ones changes nothing.
+        const int drop = int(std::clamp<std::int64_t>(-aUp, 0, aBits + 2));
+        if (drop > kLaneBits) return {};
+        LaneCast cast = {{.factor = Lane{1} << std::max<std::int64_t>(aUp, 0)}, aRange};
+        cast.map.setRounding(drop, aRounding);
+        return cast;
+    }
+    /// From one binary point to another. The caller has checked that slopes and biases don't matter.
+    static std::optional<LaneCast> between(fxpDataTypeProp const& aOut, fxpDataTypeProp const& aIn,
+                                           fxpOperationChoices const& aChoices)
+    {
+        if (!fitsLanes(aOut) || !fitsLanes(aIn)) return {};
+        return shift(magnitudeBits(aIn), std::int64_t{aIn.fixedExponent} - aOut.fixedExponent, aChoices.rounding,
+                     {aOut, aChoices.overflow});
+    }
+};
+
+/// Reads `aCount` stored integers, from number `aStart` of the sequence on. Bits above the word are ignored.
+void loadLanes(Lane* aLanes, Strided const& aIn, std::uint64_t aStart, std::size_t aCount);
+
+/// Writes lanes to the same places. With imaginary parts, each is written behind its real part.
+void storeLanes(Strided const& aOut, std::uint64_t aStart, std::size_t aCount, Lane const* aReal,
+                Lane const* aImaginary = nullptr);
+
+/// Up to `kLanes` neighbouring elements of an operation, and the passes that compute them. The lanes that a pass is
+/// given must not overlap, unless it says so.
+class LaneBatch {
+public:
+    /// What a batch does besides computing.
+    enum class Duty { nothing, marks, logs };
+
+    LaneBatch(fxpBlockProperties* aBlock, Duty aDuty, std::uint64_t aStart, std::size_t aCount)
+        : start(aStart), count(aCount), fBlock(aBlock), fDuty(aDuty)
+    {
+    }
+
+    void load(Lane* aLanes, Strided const& aIn) const { loadLanes(aLanes, aIn, start, count); }
+    void cast(Lane* aLanes, LaneCast const& aCast);
+    /// Fits values that the caller has computed itself.
+    void fit(Lane* aLanes, LaneRange const& aRange) { cast(aLanes, {{}, aRange}); }
+    /// Adds terms to totals, or subtracts them, and fits the totals.
+    void add(Lane* aTotals, Lane const* aTerms, LaneRange const& aRange, bool aIsSubtracted = false);
+    /// Casts the exact products. Both factors may be the same lanes.
+    void multiply(Lane* aProducts, Lane const* aFirst, Lane const* aSecond, LaneCast const& aCast);
+
+    /// Names values that the element road logs. The logging type has the word length and signedness of their own type.
+    void log(Lane const* aLanes, fxpDataTypeProp const& aLoggingType) const
+    {
+        if (fDuty == Duty::logs) logLanes(aLanes, aLoggingType);
+    }
+
+    /// Counts further wraps or saturations for a lane.
+    void mark(std::size_t aLane, Lane aEvents, LaneRange const& aRange);
+    /// How often each lane has wrapped or saturated; null when none has, or nobody asks.
+    Lane const* marks() const { return fHasMarks ? fMarks : nullptr; }
+    /// Whether the marks stand for wraps or for saturations: one operation has only one of them.
+    bool wraps() const { return fWraps; }
+
+    const std::uint64_t start; ///< the index of the first element
+    const std::size_t count;
+    alignas(64) Lanes real, imaginary; ///< the results
+    /// Set by an operation whose marks don't tell what the client has to hear, or what is written when it stops. Marked
+    /// elements then take the element road.
+    bool needsElementRoad = false;
+
+private:
+    /// Null when nobody asks for marks.
+    Lane* openMarks(LaneRange const& aRange);
+    void fitOutliers(Lane* aLanes, LaneRange const& aRange);
+    void logLanes(Lane const* aLanes, fxpDataTypeProp const& aLoggingType) const;
+
+    fxpBlockProperties* const fBlock;
+    const Duty fDuty;
+    bool fHasMarks = false, fWraps = false;
+    alignas(64) Lanes fMarks;
+};
+
+/// Fills the results of a batch. It must have no other effect: it is called a second time for elements that are logged.
+using LaneFunction = FunctionRef<void(LaneBatch&)>;
+/// Computes, reports, logs and writes the element of an index on the element road, and returns what stops the
+/// operation.
+using ElementFunction = FunctionRef<tssvDiagnosticImpl*(std::uint64_t)>;
+
+/// Computes and writes `aCount` output elements. Returns the diagnostic of a client that stops the operation, which
+/// leaves the marked element and all later ones as they were. The block holds no error at the start.
+///
+/// `aElement` is called for marked elements while values are logged, and where the batch needs the element road.
+tssvDiagnosticImpl* runLanes(fxpBlockProperties* aBlock, Strided const& aOut, bool aIsComplex, std::uint64_t aCount,
+                             LaneFunction aCompute, ElementFunction aElement);
+
+/// The same for all elements of an array, in their order.
+inline tssvDiagnosticImpl* runLanes(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const& aOutArray,
+                                    LaneFunction aCompute, ElementFunction aElement)
+{
+    return runLanes(aBlock, realParts(aOut, aOutArray), aOutArray.isComplex != 0, aOutArray.numElements, aCompute,
+                    aElement);
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <type_traits>
+
+template <class Signature> class FunctionRef;
+
+/// A function object as a parameter, without a template and without an allocation. It refers to the object, which must
+/// outlive it.
+template <class Result, class... Arguments> class FunctionRef<Result(Arguments...)> {
+public:
+    template <class Function>
+    requires std::is_invocable_r_v<Result, Function const&, Arguments...> FunctionRef(Function const& aFunction)
+        : fFunction(&aFunction), fCall([](void const* aObject, Arguments... aArguments) -> Result {
+              return (*static_cast<Function const*>(aObject))(aArguments...);
+          })
+    {
+    }
+    Result operator()(Arguments... aArguments) const { return fCall(fFunction, aArguments...); }
+
+private:
+    void const* fFunction;
+    Result (*fCall)(void const*, Arguments...);
+};
