@@ -16,6 +16,9 @@
 #include <ktplatform/text.h>
 #include <ktplatform/typeTable.h>
 #include <ktplatform/unicode.h>
+#include <ktvarnex/Range/FixptRange.h>
+#include <ktvarnex/Range/FixptRangeMath.h>
+#include <ktvarnex/Range/FixptRangeUtilities.h>
 #include <ktvarnex/client/BlockClientProperties.h>
 #include <ktvarnex/client/FxpEvent.h>
 #include <ktvarnex/client/HWIntegerWordLengths.h>
