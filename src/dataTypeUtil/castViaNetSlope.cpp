@@ -6,91 +6,152 @@
 #include "mpr/exact/divide.h"
 #include "mpr/exact/element.h"
 #include "ownNames.h"
+#include "type_basic/container.h"
 
-#include <ktvarnex/client/reporting.h>
 #include <ktvarnex/dataTypeUtil/NetSlopeAdjustQuantizer.h>
 #include <ktvarnex/dataTypeUtil/castIntermediateType.h>
-#include <ktvarnex/dataTypeUtil/rationalNetSlope.h>
-#include <ktvarnex/dataTypeUtil/typeOperations.h>
 
-#include <cmath>
+#include <algorithm>
+#include <type_traits>
+#include <vector>
 
-using mpr::ExactValue;
-
-namespace {
-
-void store(VarnexClientInterface& aClient, Integer& aOut, mpr::Fitted<Integer> const& aResult)
+FixedPointCastStep::FixedPointCastStep(VarnexClientInterface& aClient, fxpDataTypeProp const& aOutType,
+                                       fxpDataTypeProp const& aInType, fxpModeRounding aRounding,
+                                       fxpModeOverflow aOverflow)
+    : fClient(&aClient), fOutType(toBinaryPoint(aOutType)), fProductType(toBinaryPoint(aInType)), fRounding(aRounding),
+      fOverflow(aOverflow)
 {
-    aOut = aResult.value;
-    raiseEvent(aClient, aResult.event);
+    if (aInType.slopeAdjustmentFactor != aOutType.slopeAdjustmentFactor) {
+        if (const auto fraction = findRationalNetSlope(aClient, aOutType, aInType, aRounding)) {
+            fFactor = Int128(fraction->numerator);
+            fDenominator = Int128(fraction->denominator);
+            fRounding = fraction->rounding;
+        } else {
+            const VARNEX::NetSlopeAdjustQuantizer quantizer(aClient, aInType, aOutType, aRounding);
+            fSlope = quantize(quantizer.Value(), quantizer.Type(), FXP_ROUND_ZERO, FXP_OVERFLOW_WRAP);
+            fFactor = fSlope->stored.value;
+            fProductType = mpr::getFullPrecisionProductType(quantizer.Type(), fProductType);
+        }
+    }
+    if (aInType.bias != aOutType.bias) {
+        const double bias = (aInType.bias - aOutType.bias) / aOutType.slopeAdjustmentFactor;
+        // An unsigned type holds no negative constant: its magnitude is subtracted instead.
+        const bool isSubtracted = bias < 0.0 && !isSigned(aOutType);
+        fBias = quantize(isSubtracted ? -bias : bias, fOutType, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+        fAddend = isSubtracted ? -fBias->stored.value : fBias->stored.value;
+    }
 }
 
-void storeQuotient(VarnexClientInterface& aClient, Integer& aOut, mpr::Quotient const& aResult)
+FixedPointCastStep::Constant FixedPointCastStep::quantize(double aIdeal, fxpDataTypeProp const& aType,
+                                                          fxpModeRounding aRounding, fxpModeOverflow aOverflow) const
 {
-    if (aResult.eventComesFirst) raiseEvent(aClient, aResult.event);
-    aOut = aResult.value;
-    if (!aResult.eventComesFirst) raiseEvent(aClient, aResult.event);
+    // The hook is handed the output type, also with a slope, which has a type of its own.
+    return {aIdeal, mpr::quantize(aIdeal, aType, aRounding, aOverflow),
+            std::max(chunkCount(aType), chunkCount(fOutType))};
 }
 
-/// A constant as it is stored in a type. The client hears of what happened to it, and may look at it.
-Integer quantizeConstant(VarnexClientInterface& aClient, double aValue, fxpDataTypeProp const& aType,
-                         fxpDataTypeProp const& aOutType, fxpModeRounding aRounding, fxpModeOverflow aOverflow,
-                         bool aIsSlope)
+bool FixedPointCastStep::fitsMachineIntegers() const
 {
-    const mpr::Fitted<Integer> stored = mpr::quantize(aValue, aType, aRounding, aOverflow);
-    raiseEvent(aClient, stored.event);
-    const Int128 bits = stored.value.lowBits128();
-    const unsigned long words[] = {static_cast<unsigned long>(bits), static_cast<unsigned long>(bits >> 64)};
-    aClient.reportNetScalingDiagnostic(words, aOutType, aValue, aIsSlope);
-    return stored.value;
+    // Two bits are spare: one for the sign of an unsigned value, one for the carry when the bias is added.
+    constexpr int kLongestWord = 126;
+    return !fDenominator && std::max(fProductType.wordLength, fOutType.wordLength) <= kLongestWord;
 }
 
-} // namespace
+void FixedPointCastStep::report(Constant const& aConstant, bool aIsSlope) const
+{
+    if (aConstant.stored.event != mpr::Event::none) raiseEvent(*fClient, aConstant.stored.event);
+    if (aConstant.chunks <= 2) { // without allocating
+        const Int128 bits = aConstant.stored.value.lowBits128();
+        const std::uint64_t chunks[] = {std::uint64_t(bits), std::uint64_t(bits >> 64)};
+        return fClient->reportNetScalingDiagnostic(chunks, fOutType, aConstant.ideal, aIsSlope);
+    }
+    std::vector<std::uint64_t> chunks(aConstant.chunks);
+    aConstant.stored.value.toChunks(chunks);
+    fClient->reportNetScalingDiagnostic(chunks.data(), fOutType, aConstant.ideal, aIsSlope);
+}
+
+mpr::Fitted<Int128> FixedPointCastStep::timesNetSlope(Int128 aStored) const
+{
+    return mpr::cast(aStored * fFactor.asShort(), fProductType, fOutType, fRounding, fOverflow);
+}
+
+mpr::Fitted<Integer> FixedPointCastStep::timesNetSlope(Integer const& aStored) const
+{
+    const Integer product = aStored * fFactor;
+    if (!fDenominator) return mpr::cast({product, fProductType}, fOutType, fRounding, fOverflow);
+
+    // The fraction stands for the whole net slope, powers of two included.
+    const mpr::Quotient quotient = mpr::divide({product, kUint8Type}, {*fDenominator, kUint8Type},
+                                               withoutScaling(fOutType), fRounding, fOverflow, false);
+    return {quotient.value, quotient.event};
+}
+
+template <class Int, class Store> Int FixedPointCastStep::apply(Int const& aStored, Store const& aStore) const
+{
+    const auto finish = [&](mpr::Fitted<Int> const& aResult) {
+        aStore(aResult.value);
+        if (aResult.event != mpr::Event::none) raiseEvent(*fClient, aResult.event);
+        return aResult.value;
+    };
+    if (fSlope) report(*fSlope, true);
+    Int scaled = finish(timesNetSlope(aStored));
+    if (!fBias) return scaled;
+
+    report(*fBias, false);
+    if constexpr (std::is_same_v<Int, Integer>)
+        return finish(mpr::fit(scaled + fAddend, fOutType, fOverflow));
+    else
+        return finish(mpr::fit(scaled + fAddend.asShort(), fOutType, fOverflow));
+}
+
+FixedPointCast::FixedPointCast(VarnexClientInterface& aClient, fxpDataTypeProp const& aOutType,
+                               fxpDataTypeProp const& aInType, fxpModeRounding aRounding, fxpModeOverflow aOverflow)
+    : fOutType(aOutType), fInType(aInType),
+      fUsesMachineIntegers(isFixedPoint(aInType) && isFixedPoint(aOutType) && !hasLongWord(aInType))
+{
+    if (sameType(aOutType, aInType)) return;
+
+    fxpDataTypeProp between;
+    fxpOperationChoices first, last;
+    const fxpOperationChoices choices = {aRounding, aOverflow, 2};
+    VARNEX::selectCastIntermediateDataType(aClient, &between, &first, &last, &aOutType, &aInType, &choices);
+    if (!sameType(between, aInType)) fFirst.emplace(aClient, between, aInType, first.rounding, first.overflow);
+    fLast.emplace(aClient, aOutType, between, last.rounding, last.overflow);
+    fUsesMachineIntegers &= fLast->fitsMachineIntegers() && (!fFirst || fFirst->fitsMachineIntegers());
+}
+
+template <class Int, class Store> void FixedPointCast::run(Int const& aStored, Store const& aStore) const
+{
+    if (!fLast) return aStore(aStored);
+    fLast->apply(fFirst ? fFirst->apply(aStored, [](Int const&) {}) : aStored, aStore);
+}
+
+void FixedPointCast::apply(Integer& aOut, Integer const& aStored) const
+{
+    run(aStored, [&](Integer const& aValue) { aOut = aValue; });
+}
+
+void FixedPointCast::apply(void* aOut, void const* aIn) const
+{
+    if (fUsesMachineIntegers)
+        run(readStored(aIn, fInType), [&](Int128 aValue) { writeContainer(aOut, fOutType.wordLength, aValue); });
+    else
+        run(mpr::storedInteger({aIn, fInType}),
+            [&](Integer const& aValue) { mpr::writeStoredInteger(aOut, fOutType, aValue); });
+}
 
 void castStoredViaNetSlope(VarnexClientInterface& aClient, Integer& aOut, fxpDataTypeProp const& aOutType,
                            Integer const& aStored, fxpDataTypeProp const& aInType, fxpModeRounding aRounding,
                            fxpModeOverflow aOverflow)
 {
-    const fxpDataTypeProp outPoint = toBinaryPoint(aOutType);
-    const ExactValue in = {aStored, toBinaryPoint(aInType)};
-    if (aInType.slopeAdjustmentFactor == aOutType.slopeAdjustmentFactor) {
-        store(aClient, aOut, mpr::cast(in, outPoint, aRounding, aOverflow));
-    } else if (const auto slope = findRationalNetSlope(aClient, aOutType, aInType, aRounding)) {
-        // The fraction stands for the whole net slope, powers of two included.
-        const ExactValue product = {aStored * Integer(Int128(slope->numerator)), kUint8Type};
-        const ExactValue denominator = {Int128(slope->denominator), kUint8Type};
-        storeQuotient(aClient, aOut,
-                      mpr::divide(product, denominator, withoutScaling(outPoint), slope->rounding, aOverflow, false));
-    } else {
-        const VARNEX::NetSlopeAdjustQuantizer quantizer(aClient, aInType, aOutType, aRounding);
-        const Integer constant = quantizeConstant(aClient, quantizer.Value(), quantizer.Type(), outPoint,
-                                                  FXP_ROUND_ZERO, FXP_OVERFLOW_WRAP, true);
-        store(aClient, aOut, mpr::cast(multiply({constant, quantizer.Type()}, in), outPoint, aRounding, aOverflow));
-    }
-
-    if (aInType.bias == aOutType.bias) return;
-    const double bias = (aInType.bias - aOutType.bias) / aOutType.slopeAdjustmentFactor;
-    // An unsigned type holds no negative constant: its magnitude is taken off instead.
-    const bool isSubtracted = bias < 0.0 && !isSigned(aOutType);
-    const Integer constant = quantizeConstant(aClient, isSubtracted ? -bias : bias, outPoint, outPoint, FXP_ROUND_NEAR,
-                                              FXP_OVERFLOW_SATURATE, false);
-    store(aClient, aOut, mpr::fit(isSubtracted ? aOut - constant : aOut + constant, outPoint, aOverflow));
+    FixedPointCastStep(aClient, aOutType, aInType, aRounding, aOverflow).apply(aStored, [&](Integer const& aValue) {
+        aOut = aValue;
+    });
 }
 
 void castStoredToContainer(VarnexClientInterface& aClient, Integer& aOut, fxpDataTypeProp const& aOutType,
                            Integer const& aStored, fxpDataTypeProp const& aInType, fxpModeRounding aRounding,
                            fxpModeOverflow aOverflow)
 {
-    if (sameType(aOutType, aInType)) {
-        aOut = aStored;
-        return;
-    }
-    fxpDataTypeProp between;
-    fxpOperationChoices first, last;
-    const fxpOperationChoices choices = {aRounding, aOverflow, 2};
-    VARNEX::selectCastIntermediateDataType(aClient, &between, &first, &last, &aOutType, &aInType, &choices);
-    Integer value = aStored;
-    if (!sameType(between, aInType))
-        castStoredViaNetSlope(aClient, value, between, aStored, aInType, first.rounding, first.overflow);
-    castStoredViaNetSlope(aClient, aOut, aOutType, value, between, last.rounding, last.overflow);
+    FixedPointCast(aClient, aOutType, aInType, aRounding, aOverflow).apply(aOut, aStored);
 }

@@ -1,19 +1,85 @@
 #pragma once
 
 #include "mpr/exact/Integer.h"
+#include "mpr/exact/arithmetic.h"
 
 #include <ktvarnex/client/VarnexClientInterface.h>
 #include <ktvarnex/type_basic/fxpDataTypeProp.h>
 #include <ktvarnex/type_basic/modes.h>
 
-/// One step of a cast between fixed-point types of any scaling: the stored integer times the net slope, rounded and
-/// fitted, then plus the net bias, fitted again. The client hears of events after the value is stored, and of each
-/// constant that had to be quantized.
+#include <optional>
+
+/// Casts between fixed-point types of any scaling and word length, for clients that stop them with an exception.
+///
+/// The constructors choose types and constants and raise no event. Applying a cast changes nothing in it, so threads
+/// may share it. For each value the client hears of every constant that had to be quantized, and of an overflow after
+/// the result is stored. The client must outlive the cast.
+
+/// One step of a cast: the stored integer times the net slope, rounded and fitted, then plus the net bias, fitted
+/// again.
+class FixedPointCastStep {
+public:
+    FixedPointCastStep(VarnexClientInterface& aClient, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType,
+                       fxpModeRounding aRounding, fxpModeOverflow aOverflow);
+
+    /// Calls `aStore` with each result before raising its event, and returns the last one. `Int` is `Integer`, or
+    /// `Int128` where `fitsMachineIntegers` says so.
+    template <class Int, class Store> Int apply(Int const& aStored, Store const& aStore) const;
+
+    /// Whether `Int128` holds all intermediate results, for every value of the input type.
+    bool fitsMachineIntegers() const;
+
+private:
+    /// A net slope or net bias, and what quantizing it gave.
+    struct Constant {
+        double ideal;
+        mpr::Fitted<Integer> stored;
+        std::size_t chunks; ///< how many the client's hook may read
+    };
+
+    Constant quantize(double aIdeal, fxpDataTypeProp const& aType, fxpModeRounding aRounding,
+                      fxpModeOverflow aOverflow) const;
+    void report(Constant const& aConstant, bool aIsSlope) const;
+    mpr::Fitted<Int128> timesNetSlope(Int128 aStored) const;
+    mpr::Fitted<Integer> timesNetSlope(Integer const& aStored) const;
+
+    VarnexClientInterface* fClient;
+    fxpDataTypeProp fOutType;     ///< without slope adjustment and bias
+    fxpDataTypeProp fProductType; ///< of the input times `fFactor`
+    fxpModeRounding fRounding;
+    fxpModeOverflow fOverflow;
+    Integer fFactor = 1;
+    std::optional<Integer> fDenominator; ///< where the net slope is applied as a fraction
+    std::optional<Constant> fSlope, fBias;
+    Integer fAddend;
+};
+
+/// The whole cast: one step or two, as the client's target wants it. Between equal types the value stays.
+class FixedPointCast {
+public:
+    FixedPointCast(VarnexClientInterface& aClient, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType,
+                   fxpModeRounding aRounding, fxpModeOverflow aOverflow);
+
+    /// Casts a stored integer. The two arguments may be the same object.
+    void apply(Integer& aOut, Integer const& aStored) const;
+    /// Casts an element in its container (see `container.h`). The two may overlap.
+    void apply(void* aOut, void const* aIn) const;
+
+private:
+    template <class Int, class Store> void run(Int const& aStored, Store const& aStore) const;
+
+    fxpDataTypeProp fOutType, fInType;
+    std::optional<FixedPointCastStep> fFirst; ///< into the intermediate type, if there is one
+    std::optional<FixedPointCastStep> fLast;  ///< none between equal types
+    bool fUsesMachineIntegers;
+};
+
+/// A `FixedPointCastStep` for a single value.
 void castStoredViaNetSlope(VarnexClientInterface& aClient, Integer& aOut, fxpDataTypeProp const& aOutType,
                            Integer const& aStored, fxpDataTypeProp const& aInType, fxpModeRounding aRounding,
                            fxpModeOverflow aOverflow);
 
-/// The whole cast: one step or two, as the client's target wants it. Between equal types the value stays.
+/// A `FixedPointCast` for a single value.
 void castStoredToContainer(VarnexClientInterface& aClient, Integer& aOut, fxpDataTypeProp const& aOutType,
                            Integer const& aStored, fxpDataTypeProp const& aInType, fxpModeRounding aRounding,
                            fxpModeOverflow aOverflow);

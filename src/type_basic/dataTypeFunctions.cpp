@@ -1,6 +1,7 @@
 #include <ktvarnex/type_basic/dataTypeFunctions.h>
 
 #include "ownNames.h"
+#include "type_basic/container.h"
 
 #include <ktplatform/hostArray.h>
 #include <ktvarnex/type_basic/dataType.h>
@@ -22,6 +23,7 @@ unsigned int fxpDataTypeProp_GetSize(fxpDataTypeProp const* aType)
 {
     if (isSingleMode(*aType)) return 4;
     if (!holdsStoredInteger(*aType) && !isHalf(*aType)) return 8;
+    if (hasLongWord(*aType)) return unsigned(8 * chunkCount(*aType));
 
     const int bits = aType->wordLength;
     return bits <= 8 ? 1 : bits <= 16 ? 2 : bits <= 32 ? 4 : bits <= 64 ? 8 : 16;

@@ -1,42 +1,12 @@
 #include <ktvarnex/type_basic/thinValue.h>
 
 #include "ownNames.h"
+#include "type_basic/container.h"
 #include "type_basic/storedBits.h"
 
 #include <ktplatform/half.h>
 
 #include <cmath>
-
-namespace {
-
-template <class Word> Word read(void const* aThin)
-{
-    Word word;
-    std::memcpy(&word, aThin, sizeof word);
-    return word;
-}
-
-template <class Word> void write(void* aThin, Word aWord) { std::memcpy(aThin, &aWord, sizeof aWord); }
-
-Uint128 readContainer(void const* aThin, int aWordLength)
-{
-    if (aWordLength <= 8) return read<std::uint8_t>(aThin);
-    if (aWordLength <= 16) return read<std::uint16_t>(aThin);
-    if (aWordLength <= 32) return read<std::uint32_t>(aThin);
-    if (aWordLength <= 64) return read<std::uint64_t>(aThin);
-    return read<Uint128>(aThin);
-}
-
-void writeContainer(void* aThin, int aWordLength, Uint128 aBits)
-{
-    if (aWordLength <= 8) return write(aThin, std::uint8_t(aBits));
-    if (aWordLength <= 16) return write(aThin, std::uint16_t(aBits));
-    if (aWordLength <= 32) return write(aThin, std::uint32_t(aBits));
-    if (aWordLength <= 64) return write(aThin, std::uint64_t(aBits));
-    write(aThin, aBits);
-}
-
-} // namespace
 
 void fhpReformatThin2Fat(fxpScalarOversized* aFat, fxpDataTypeProp const* aType, void const* aThin)
 {
@@ -44,11 +14,11 @@ void fhpReformatThin2Fat(fxpScalarOversized* aFat, fxpDataTypeProp const* aType,
 
     *aFat = {};
     if (isSingleMode(*aType))
-        aFat->FltPt = read<float>(aThin);
+        aFat->FltPt = readUnaligned<float>(aThin);
     else if (isHalf(*aType))
-        aFat->FltPt = half_scalar::impl::convertHalfToDouble(read<half_t>(aThin));
+        aFat->FltPt = half_scalar::impl::convertHalfToDouble(readUnaligned<half_t>(aThin));
     else
-        aFat->FltPt = read<double>(aThin);
+        aFat->FltPt = readUnaligned<double>(aThin);
 }
 
 void fhpReformatFat2Thin(void* aThin, fxpScalarOversized const* aFat, fxpDataTypeProp const* aType)
@@ -58,9 +28,9 @@ void fhpReformatFat2Thin(void* aThin, fxpScalarOversized const* aFat, fxpDataTyp
         const int length = aType->wordLength;
         return writeContainer(aThin, length, isSigned(*aType) && !isBoolean(*aType) ? signExtend(bits, length) : bits);
     }
-    if (isSingleMode(*aType)) return write(aThin, float(aFat->FltPt));
-    if (isHalf(*aType)) return write(aThin, half_scalar::impl::convertDoubleToHalf(aFat->FltPt));
-    write(aThin, aFat->FltPt);
+    if (isSingleMode(*aType)) return writeUnaligned(aThin, float(aFat->FltPt));
+    if (isHalf(*aType)) return writeUnaligned(aThin, half_scalar::impl::convertDoubleToHalf(aFat->FltPt));
+    writeUnaligned(aThin, aFat->FltPt);
 }
 
 double fhpConvertFat2RwvDbl(fxpScalarOversized const* aFat, fxpDataTypeProp const* aType)

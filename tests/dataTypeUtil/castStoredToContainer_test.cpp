@@ -1,10 +1,17 @@
 #include "dataTypeUtil/castViaNetSlope.h"
 #include "dataTypeUtil/targetClient.h"
+#include "mpr/exact/element.h"
 #include "ownNames.h"
 
 #include <ktvarnex/type_basic/dataType.h>
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
 
 #include <gtest/gtest.h>
+
+#include <cstring>
+#include <random>
+#include <stdexcept>
+#include <vector>
 
 namespace {
 
@@ -42,6 +49,90 @@ TEST(CastStoredToContainer, TakesOneStepOrTwo)
         EXPECT_EQ(int(value.asShort()), row.expected);
         EXPECT_EQ(client.events, row.events);
         EXPECT_EQ(client.constants.size(), row.constants);
+    }
+}
+
+/// One cast serves many elements, in machine integers where it can. Each must fare as a single `Integer` does.
+TEST(FixedPointCast, TreatsEachElementAsACastOfItsOwn)
+{
+    constexpr int kLengths[] = {1, 8, 16, 31, 32, 33, 48, 62, 63, 64, 65, 94, 95, 125, 126, 127, 128, 129, 200};
+    constexpr double kSlopes[] = {1.0, 1.0, 1.5, 1.1}, kBiases[] = {0.0, 0.0, 0.0, 2.75, -100.0, 0x1p126};
+    std::mt19937_64 random(15);
+    const auto pick = [&](auto const& aChoices) { return aChoices[random() % std::size(aChoices)]; };
+    const auto anyType = [&] {
+        const int length = pick(kLengths), exponent = int(random() % 9) - 4;
+        const double slope = pick(kSlopes), bias = pick(kBiases);
+        return makeFixedPoint(random() % 2 == 0, length, exponent, slope, bias);
+    };
+    for (int round = 0; round < 3000; ++round) {
+        const fxpDataTypeProp in = anyType(), out = round % 50 == 0 ? in : anyType();
+        const auto rounding = fxpModeRounding(round % 7);
+        const auto overflow = fxpModeOverflow(round % 2);
+        SCOPED_TRACE(textOf(in) + " into " + textOf(out) + ", round " + std::to_string(round));
+        TargetClient client(micro64(), round % 3), single = client;
+        const FixedPointCast cast(client, out, in, rounding, overflow);
+        ASSERT_TRUE(client.events.empty() && client.constants.empty());
+
+        const Integer min = mpr::minStored<Integer>(in), max = mpr::maxStored<Integer>(in);
+        for (Integer const& stored : {min, max, max / 3, min / 5, max >> (random() % in.wordLength)}) {
+            char element[32], expectedElement[32];
+            mpr::writeStoredInteger(element, in, stored);
+            cast.apply(element, element);
+            Integer expected;
+            castStoredToContainer(single, expected, out, stored, in, rounding, overflow);
+            mpr::writeStoredInteger(expectedElement, out, expected);
+            ASSERT_EQ(std::memcmp(element, expectedElement, fxpDataTypeProp_GetSize(&out)), 0);
+        }
+        ASSERT_EQ(client.events, single.events);
+        ASSERT_EQ(client.constants, single.constants);
+    }
+}
+
+/// Reads as many chunks of a constant as the type passed with it has, and throws at a saturation.
+struct ChunkReader final : FxpIdleClient {
+    ChunkReader() : FxpIdleClient(micro64()) {}
+    FxpUseDivisionForNetSlopeComputation getNetSlopeCorrectionMethod() const override
+    {
+        return FxpUseDivisionForNetSlopeComputation(2);
+    }
+    void reportNetScalingDiagnostic(unsigned long const* aChunks, fxpDataTypeProp const& aType, double,
+                                    bool) const override
+    {
+        constants.push_back(Integer::ofChunks({aChunks, std::size_t(aType.wordLength + 63) / 64}, isSigned(aType)));
+    }
+    void handleSaturationToMax() override { throw std::range_error("saturated"); }
+    ChunkReader* clone() const override { return new ChunkReader(*this); }
+
+    mutable std::vector<Integer> constants;
+};
+
+TEST(FixedPointCast, HandsWholeConstantsOfLongWordsToTheClient)
+{
+    ChunkReader client;
+    Integer result;
+    castStoredToContainer(client, result, makeFixedPoint(true, 150), 1000, makeFixedPoint(true, 140, 0, 1.5),
+                          FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+    EXPECT_TRUE(result == 1500);
+    ASSERT_EQ(client.constants.size(), 1u);
+    EXPECT_TRUE(client.constants[0] >> client.constants[0].trailingZeros() == 3);
+
+    castStoredViaNetSlope(client, result, makeFixedPoint(true, 300), 7, makeFixedPoint(true, 8, 0, 1.0, -0x1p280),
+                          FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+    EXPECT_TRUE(client.constants.back() == Integer(-1) << 280);
+    EXPECT_TRUE(result == client.constants.back() + 7);
+}
+
+TEST(FixedPointCast, StoresBeforeTheClientThrows)
+{
+    // A shift, a fraction (5/3, rounded as the target divides) and a constant.
+    for (auto const& [slope, rounding] :
+         {std::pair(1.5, FXP_ROUND_ZERO), std::pair(1.25, FXP_ROUND_ZERO), std::pair(1.25, FXP_ROUND_NEAR)}) {
+        ChunkReader client;
+        const FixedPointCast cast(client, makeFixedPoint(true, 8, 0, 1.5), makeFixedPoint(true, 8, 1, slope), rounding,
+                                  FXP_OVERFLOW_SATURATE);
+        std::int8_t element = 100;
+        EXPECT_THROW(cast.apply(&element, &element), std::range_error);
+        EXPECT_EQ(element, 127) << slope << ", rounding " << rounding;
     }
 }
 

@@ -52,6 +52,8 @@ TEST(DataTypeFunctions, KnowContainerHostAndSingle)
         {sfix(64), 8, 64, false, false},
         {ufix(65), 16, 64, false, false},
         {ufix(128), 16, 64, false, false},
+        {ufix(129), 24, 64, false, false},
+        {sfix(256), 32, 64, false, false},
         {makeFixedPoint(true, 8, 0, 1.0, 1.0), 1, 32, false, false},
         {makeFixedPoint(true, 8, 0, 1.5), 1, 32, false, false},
         {kBooleanType, 1, 32, true, true},

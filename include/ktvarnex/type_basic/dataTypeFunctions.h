@@ -20,7 +20,7 @@ KTVARNEX_API bool fxpDataTypeIsProperRelaxed(fxpDataTypeProp const* aType);
 KTVARNEX_API bool fxpDataTypeIsProperPartsRelaxed(bool aIsSigned, int aWordLength, double aSlopeAdjustment,
                                                   int aFixedExponent, double aBias, bool aIsScaledDouble);
 
-/// The bytes of the container that holds one value.
+/// The bytes of the container that holds one value. Fixed point above 128 bits takes 8 for each 64-bit chunk.
 KTVARNEX_API unsigned int fxpDataTypeProp_GetSize(fxpDataTypeProp const* aType);
 
 /// The bits of one word of the container, and of one word of a container that needs several.

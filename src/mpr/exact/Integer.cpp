@@ -6,7 +6,10 @@
 #include <boost/multiprecision/cpp_int.hpp>
 
 #include <algorithm>
+#include <functional>
+#include <iterator>
 #include <utility>
+#include <vector>
 
 namespace mp = boost::multiprecision;
 
@@ -41,6 +44,41 @@ Integer Integer::ofStored(Int128 aBits, bool aIsSigned)
 {
     return aIsSigned || aBits >= 0 ? Integer(aBits) : of({Uint128(aBits)});
 }
+
+Integer Integer::ofChunks(std::span<std::uint64_t const> aChunks, bool aIsSigned)
+{
+    Long result;
+    mp::import_bits(result.fValue, aChunks.rbegin(), aChunks.rend(), 64);
+    if (aIsSigned && std::int64_t(aChunks.back()) < 0) result.fValue -= Long{1}.fValue << (64 * aChunks.size());
+    return of(std::move(result));
+}
+
+void Integer::toChunks(std::span<std::uint64_t> aChunks) const
+{
+    // The complement of a negative value is not negative, so its magnitude shows its bits.
+    const bool isNegative = *this < 0;
+    std::vector<std::uint64_t> bits;
+    mp::export_bits((isNegative ? ~*this : *this).asLong().fValue, std::back_inserter(bits), 64, false);
+    bits.resize(aChunks.size());
+    std::ranges::transform(bits, aChunks.begin(), [=](std::uint64_t aBits) { return isNegative ? ~aBits : aBits; });
+}
+
+template <class Operation>
+static Integer combineBits(Integer const& aLeft, Integer const& aRight, Operation const& aOperation)
+{
+    if (aLeft.isShort() && aRight.isShort()) return aOperation(aLeft.asShort(), aRight.asShort());
+
+    const auto count = std::size_t(std::max(aLeft.length(), aRight.length()) / 64 + 1); // with room for the sign
+    std::vector<std::uint64_t> left(count), right(count);
+    aLeft.toChunks(left);
+    aRight.toChunks(right);
+    std::ranges::transform(left, right, left.begin(), aOperation);
+    return Integer::ofChunks(left, true);
+}
+
+Integer operator&(Integer const& aLeft, Integer const& aRight) { return combineBits(aLeft, aRight, std::bit_and()); }
+Integer operator|(Integer const& aLeft, Integer const& aRight) { return combineBits(aLeft, aRight, std::bit_or()); }
+Integer operator^(Integer const& aLeft, Integer const& aRight) { return combineBits(aLeft, aRight, std::bit_xor()); }
 
 std::int64_t Integer::length() const
 {

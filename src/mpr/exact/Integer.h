@@ -6,6 +6,7 @@
 #include <compare>
 #include <cstdint>
 #include <memory>
+#include <span>
 
 /// An integer without a largest value. While 128 bits hold it, it is a machine integer; beyond, it shares an
 /// immutable longer one, so that copies stay cheap. It has the operators of a machine integer, right shift rounding
@@ -16,6 +17,11 @@ public:
 
     /// The 128 bits of a stored integer, sign-extended if its type is signed.
     static Integer ofStored(Int128 aBits, bool aIsSigned);
+    /// Reads one or more 64-bit chunks, the least significant one first. If signed, the top bit of the last is the
+    /// sign.
+    static Integer ofChunks(std::span<std::uint64_t const> aChunks, bool aIsSigned);
+    /// Fills the chunks in the same order with the value in two's complement, sign-extended or cut.
+    void toChunks(std::span<std::uint64_t> aChunks) const;
 
     bool isShort() const { return fLong == nullptr; }
     Int128 asShort() const { return fLow; }
@@ -66,6 +72,11 @@ public:
     friend Integer operator>>(Integer const& aValue, std::int64_t aCount);
     friend Integer operator~(Integer const& aValue) { return Integer(-1) - aValue; }
     friend Integer operator-(Integer const& aValue) { return Integer(0) - aValue; }
+    /// Bit by bit in two's complement, as if the sign were repeated without end.
+    friend Integer operator&(Integer const& aLeft, Integer const& aRight);
+    friend Integer operator|(Integer const& aLeft, Integer const& aRight);
+    friend Integer operator^(Integer const& aLeft, Integer const& aRight);
+    /// A machine integer as the mask counts with its lowest 64 bits only: make an `Integer` of a longer one.
     friend std::uint64_t operator&(Integer const& aValue, std::uint64_t aMask)
     {
         return std::uint64_t(aValue.fLow) & aMask;

@@ -1,6 +1,7 @@
 #include "mpr/exact/element.h"
 
 #include "ownNames.h"
+#include "type_basic/container.h"
 #include "type_basic/storedBits.h"
 #include "util/exactMath.h"
 
@@ -8,8 +9,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <limits>
 #include <utility>
+#include <vector>
 
 namespace mpr {
 
@@ -25,12 +28,34 @@ static fxpScalarOversized fatOf(Element const& aElement)
     return fat;
 }
 
+/// Replaces the bits above the word length by the sign, or by zeros.
+static void extendTopChunk(std::vector<std::uint64_t>& aChunks, fxpDataTypeProp const& aType)
+{
+    aChunks.back() = std::uint64_t(extendWord(aChunks.back(), (aType.wordLength - 1) % 64 + 1, isSigned(aType)));
+}
+
 Integer storedInteger(Element const& aElement)
 {
     fxpDataTypeProp const& type = aElement.type;
     if (isByte(type)) return *static_cast<unsigned char const*>(aElement.data);
-    const Uint128 bits = loadBits(fatOf(aElement));
-    return Integer::ofStored(isSigned(type) ? signExtend(bits, type.wordLength) : Int128(bits), isSigned(type));
+    if (!hasLongWord(type)) return Integer::ofStored(readStored(aElement.data, type), isSigned(type));
+
+    std::vector<std::uint64_t> chunks(chunkCount(type));
+    std::memcpy(chunks.data(), aElement.data, 8 * chunks.size());
+    extendTopChunk(chunks, type);
+    return Integer::ofChunks(chunks, isSigned(type));
+}
+
+void writeStoredInteger(void* aData, fxpDataTypeProp const& aType, Integer const& aValue)
+{
+    if (!hasLongWord(aType)) {
+        const bool hasSign = isSigned(aType) && !isBoolean(aType);
+        return writeContainer(aData, aType.wordLength, extendWord(aValue.lowBits128(), storedLength(aType), hasSign));
+    }
+    std::vector<std::uint64_t> chunks(chunkCount(aType));
+    aValue.toChunks(chunks);
+    extendTopChunk(chunks, aType);
+    std::memcpy(aData, chunks.data(), 8 * chunks.size());
 }
 
 std::optional<double> floatingNumber(Element const& aElement)

@@ -9,7 +9,8 @@
 
 namespace mpr {
 
-/// One element where it lies, in the container of its type (see `thinValue.h`). Null data counts as a NaN.
+/// One element where it lies, in the container of its type (see `container.h`), of any word length. Null data counts as
+/// a NaN.
 struct Element {
     void const* data;
     fxpDataTypeProp const& type;
@@ -18,8 +19,12 @@ struct Element {
 /// An exact difference, or the infinity or NaN that stands for it.
 using Difference = std::variant<ExactValue, double>;
 
-/// The stored integer of an element that has one.
+/// The stored integer of an element that has one. Bits above the word length are ignored.
 Integer storedInteger(Element const& aElement);
+
+/// Writes an element of a type that holds a stored integer: the value is wrapped to the word length, without an event,
+/// and sign-extended to the container.
+void writeStoredInteger(void* aData, fxpDataTypeProp const& aType, Integer const& aValue);
 
 /// The floating number that an element holds, unscaled; nothing for a stored integer.
 std::optional<double> floatingNumber(Element const& aElement);

@@ -89,4 +89,30 @@ TEST(Integer, ReadsStoredIntegers)
     EXPECT_EQ(wide(Integer::ofStored(5, false)), 5);
 }
 
+TEST(Integer, HasTheBitsOfTwosComplement)
+{
+    // Modulo 2^1024 no number is negative.
+    const Wide modulus = Wide(1) << 1024;
+    const auto bitsOfPlain = [&](Wide const& aValue) { return aValue < 0 ? aValue + modulus : aValue; };
+    const std::vector<Number> all = numbers();
+    for (std::size_t index = 0; index < all.size(); ++index) {
+        Number const& left = all[index];
+        const Wide leftBits = bitsOfPlain(left.plain);
+        for (const std::size_t count : {1, 2, 3, 16}) {
+            std::vector<std::uint64_t> chunks(count, 77);
+            left.integer.toChunks(chunks);
+            const Wide end = Wide(1) << (64 * count), kept = leftBits % end;
+            ASSERT_EQ(chunks[0], std::uint64_t(kept % (Wide(1) << 64)));
+            ASSERT_EQ(wide(Integer::ofChunks(chunks, false)), kept);
+            ASSERT_EQ(wide(Integer::ofChunks(chunks, true)), kept < end / 2 ? kept : kept - end);
+        }
+        for (std::size_t other = index % 3; other < all.size(); other += 3) {
+            Number const& right = all[other];
+            ASSERT_EQ(bitsOfPlain(wide(left.integer & right.integer)), leftBits & bitsOfPlain(right.plain));
+            ASSERT_EQ(bitsOfPlain(wide(left.integer | right.integer)), leftBits | bitsOfPlain(right.plain));
+            ASSERT_EQ(bitsOfPlain(wide(left.integer ^ right.integer)), leftBits ^ bitsOfPlain(right.plain));
+        }
+    }
+}
+
 } // namespace

@@ -4,6 +4,7 @@
 #include "ownNames.h"
 #include "type_basic/shortTypes.h"
 
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
 #include <ktvarnex/type_basic/thinValue.h>
 
 #include <gtest/gtest.h>
@@ -14,6 +15,7 @@
 #include <limits>
 #include <random>
 #include <type_traits>
+#include <vector>
 
 using namespace mpr;
 
@@ -297,6 +299,31 @@ TEST(Spacing, IsThatOfTheTypeOrOfTheNumber)
              Case{{kInfinity, kHalfType}, "1 in s12 e-1"},
          })
         EXPECT_EQ(textOf(spacing(element)), distance) << textOf(element.type);
+}
+
+TEST(Element, IsWrittenAndReadWithinItsWordAndContainer)
+{
+    for (const int length : {1, 7, 8, 9, 32, 33, 64, 65, 127, 128, 129, 191, 192, 193, 300})
+        for (const bool hasSign : {false, true}) {
+            const fxpDataTypeProp type = makeFixedPoint(hasSign, length, -length);
+            SCOPED_TRACE(textOf(type));
+            const std::size_t size = fxpDataTypeProp_GetSize(&type);
+            const Integer top = Integer(1) << (length - 1), value = hasSign ? -top : top;
+
+            // Only the top bit of the word is set; the bit above it is lost. The element is not aligned.
+            std::vector<unsigned char> bytes(size + 2, 0x55), expected = bytes;
+            for (std::size_t bit = 0; bit < 8 * size; ++bit) {
+                const bool isSet = int(bit) == length - 1 || (hasSign && int(bit) >= length);
+                expected[1 + bit / 8] = (expected[1 + bit / 8] & ~(1 << bit % 8)) | isSet << bit % 8;
+            }
+            writeStoredInteger(&bytes[1], type, top * 3);
+            EXPECT_EQ(bytes, expected);
+
+            if (std::size_t(length) < 8 * size) bytes[size] ^= 0x80; // above the word
+            const mpr::Element element = {&bytes[1], type};
+            EXPECT_TRUE(storedInteger(element) == value);
+            EXPECT_EQ(toDouble(element), hasSign ? -0.5 : 0.5);
+        }
 }
 
 } // namespace

@@ -50,3 +50,21 @@ template <class Calc> Calc scaledInteger(Int128 aStored, bool aIsSigned, int aEx
         sum = sum + scaledWord<Calc>(high, aExponent + 64);
     return isNegative ? -sum : sum;
 }
+
+/// The same for a stored integer of any length.
+template <class Calc> Calc scaledInteger(Integer const& aStored, int aExponent)
+{
+    Calc sum = {};
+    for (int bit = 0; bit < aStored.length(); bit += 64)
+        sum = sum + scaledWord<Calc>(aStored.magnitudeWord(bit / 64), aExponent + bit);
+    return aStored < 0 ? -sum : sum;
+}
+
+/// Takes the bias and the slope adjustment of a fixed-point type out of a real-world value. Infinities stay.
+template <class Calc> double withoutSlopeAndBias(Calc aValue, fxpDataTypeProp const& aType)
+{
+    const double value = asDouble(aValue);
+    if (value == aType.bias) return 0.0;
+    if (!std::isfinite(value)) return value;
+    return asDouble((aValue - toCalc<Calc>(aType.bias)) / toCalc<Calc>(aType.slopeAdjustmentFactor));
+}

@@ -34,10 +34,8 @@ QuantizedFat quantizeToFat(fxpDataTypeProp const& aType, Calc aValue, fxpModeRou
         result.value.FltPt = distance == 0.0 ? 0.0 : distance / totalSlope(aType);
     } else if (!holdsStoredInteger(aType)) {
         result.value.setStoredFloatValue(&aType, value);
-    } else if (!std::isnan(value) && value != aType.bias) {
-        double stored = value;
-        if (std::isfinite(value))
-            stored = asDouble((aValue - toCalc<Calc>(aType.bias)) / toCalc<Calc>(aType.slopeAdjustmentFactor));
+    } else {
+        const double stored = withoutSlopeAndBias(aValue, aType);
         const auto [bits, event] = mpr::castDouble(stored, aType, aRounding, aOverflow);
         storeBits(result.value, aType, Uint128(bits));
         result.event = event;

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "ownNames.h"
+#include "type_basic/storedBits.h"
+
+#include <ktvarnex/type_basic/dataType.h>
+
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+
+/// Stored integers in a caller's buffer, which need not be aligned. Up to 128 bits the container is the smallest of
+/// 1, 2, 4, 8 or 16 bytes. A longer fixed-point word lies in 64-bit chunks, the least significant one first.
+
+/// Whether the stored integer is too long for a machine integer and for a fat value.
+inline bool hasLongWord(fxpDataTypeProp const& aType) { return isFixedPoint(aType) && aType.wordLength > FXP_MAX_BITS; }
+
+/// The number of 64-bit chunks that hold the stored integer.
+inline std::size_t chunkCount(fxpDataTypeProp const& aType) { return std::size_t((storedLength(aType) - 1) / 64 + 1); }
+
+template <class Word> Word readUnaligned(void const* aData)
+{
+    Word word;
+    std::memcpy(&word, aData, sizeof word);
+    return word;
+}
+
+template <class Word> void writeUnaligned(void* aData, Word aWord) { std::memcpy(aData, &aWord, sizeof aWord); }
+
+/// All bits of a container of at most 16 bytes, also those above the word length.
+inline Uint128 readContainer(void const* aData, int aWordLength)
+{
+    if (aWordLength <= 8) return readUnaligned<std::uint8_t>(aData);
+    if (aWordLength <= 16) return readUnaligned<std::uint16_t>(aData);
+    if (aWordLength <= 32) return readUnaligned<std::uint32_t>(aData);
+    if (aWordLength <= 64) return readUnaligned<std::uint64_t>(aData);
+    return readUnaligned<Uint128>(aData);
+}
+
+inline void writeContainer(void* aData, int aWordLength, Uint128 aBits)
+{
+    if (aWordLength <= 8) return writeUnaligned(aData, std::uint8_t(aBits));
+    if (aWordLength <= 16) return writeUnaligned(aData, std::uint16_t(aBits));
+    if (aWordLength <= 32) return writeUnaligned(aData, std::uint32_t(aBits));
+    if (aWordLength <= 64) return writeUnaligned(aData, std::uint64_t(aBits));
+    writeUnaligned(aData, aBits);
+}
+
+/// Keeps the `aLength` lowest bits and fills the others with the sign, or with zeros.
+inline Int128 extendWord(Uint128 aBits, int aLength, bool aIsSigned)
+{
+    return aIsSigned ? signExtend(aBits, aLength) : Int128(aBits & lowBits(aLength));
+}
+
+/// The stored integer of a fixed-point type of at most 128 bits. Bits above the word length are ignored.
+inline Int128 readStored(void const* aData, fxpDataTypeProp const& aType)
+{
+    return extendWord(readContainer(aData, aType.wordLength), aType.wordLength, isSigned(aType));
+}
