@@ -1,5 +1,7 @@
 #include <ktplatform/dataManager.h>
 
+#include <climits>
+
 namespace IRInstrumentation {
 
 InstrumentationClientProperties::~InstrumentationClientProperties() = default;
@@ -8,6 +10,12 @@ DataManager& DataManager::getInstance()
 {
     static DataManager manager;
     return manager;
+}
+
+DataManager::Entry* DataManager::findEntry(int aLoggingId)
+{
+    auto const entry = fEntries.find(aLoggingId);
+    return entry == fEntries.end() ? nullptr : &entry->second;
 }
 
 unsigned long DataManager::generateId()
@@ -31,8 +39,9 @@ bool DataManager::hasClientProperties() const
 void DataManager::addClientProperties(unsigned long aKey, Properties const& aProperties, int)
 {
     const std::lock_guard lock(fMutex);
-    fLoggingIds[aKey] = int(fEntries.size());
-    fEntries.push_back({aProperties, {}});
+    const int loggingId = int(fAddedEntries++ & INT_MAX);
+    fLoggingIds[aKey] = loggingId;
+    fEntries[loggingId] = {aProperties, {}};
 }
 
 void DataManager::removeClientProperties(unsigned long aKey)
@@ -40,15 +49,14 @@ void DataManager::removeClientProperties(unsigned long aKey)
     const std::lock_guard lock(fMutex);
     auto const client = fLoggingIds.find(aKey);
     if (client == fLoggingIds.end()) return;
-    // The emptied entry stays: another thread may be about to log there.
-    if (client->second >= 0) fEntries[client->second] = {};
+    fEntries.erase(client->second);
     fLoggingIds.erase(client);
 }
 
 void DataManager::setClientProperties(unsigned long aLoggingId, Properties const& aProperties)
 {
     const std::lock_guard lock(fMutex);
-    fEntries[aLoggingId].properties = aProperties;
+    if (Entry* const entry = findEntry(int(aLoggingId))) entry->properties = aProperties;
 }
 
 int DataManager::getLoggingIDGivenKey(unsigned long aKey) const
@@ -61,14 +69,14 @@ int DataManager::getLoggingIDGivenKey(unsigned long aKey) const
 void DataManager::observerLog(int aLoggingId, double const* aValues, int aCount)
 {
     const std::lock_guard lock(fMutex);
-    std::vector<double>& values = fEntries[aLoggingId].values;
-    values.insert(values.end(), aValues, aValues + aCount);
+    if (Entry* const entry = findEntry(aLoggingId))
+        entry->values.insert(entry->values.end(), aValues, aValues + aCount);
 }
 
 void DataManager::setLoggingEntry(unsigned long aLoggingId)
 {
     const std::lock_guard lock(fMutex);
-    fEntries[aLoggingId].isLogged = true;
+    if (Entry* const entry = findEntry(int(aLoggingId))) entry->isLogged = true;
 }
 
 void DataManager::reset()
@@ -76,6 +84,7 @@ void DataManager::reset()
     const std::lock_guard lock(fMutex);
     fAccepts = true;
     fLoggingIds.clear();
+    fAddedEntries = 0;
     fEntries.clear();
 }
 

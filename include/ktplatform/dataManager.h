@@ -50,12 +50,15 @@ public:
 
 private:
     DataManager() = default;
+    Entry* findEntry(int aLoggingId); ///< null when it has been removed
 
     mutable std::mutex fMutex;
     bool fAccepts = true;
     unsigned long fLastKey = 0;
     std::map<unsigned long, int> fLoggingIds; ///< by key
-    std::vector<Entry> fEntries;
+    unsigned int fAddedEntries = 0;
+    /// By logging id. A thread may still hold the id of a removed entry: what it logs there is dropped.
+    std::map<int, Entry> fEntries;
 };
 
 } // namespace IRInstrumentation

@@ -34,6 +34,7 @@
 #include <ktvarnex/client/reporting.h>
 #include <ktvarnex/client/saveLog.h>
 #include <ktvarnex/client/typeLookup.h>
+#include <ktvarnex/client/utilMessages.h>
 #include <ktvarnex/dataTypeUtil/NetSlopeAdjustQuantizer.h>
 #include <ktvarnex/dataTypeUtil/NumericUtilities.h>
 #include <ktvarnex/dataTypeUtil/OvercoatOptions.h>
@@ -70,6 +71,7 @@
 #include <ktvarnex/fx1/fxp_util/scalar/bitwise.h>
 #include <ktvarnex/fx1/fxp_util/scalar/comparison.h>
 #include <ktvarnex/fx1/fxp_util/scalar/fatTests.h>
+#include <ktvarnex/fx1/fxp_util/scalar/mixedCastRule.h>
 #include <ktvarnex/fx1/fxp_util/scalar/negation.h>
 #include <ktvarnex/fx1/fxp_util/scalar/netScalingDiagnostics.h>
 #include <ktvarnex/fx1/fxp_util/scalar/parameterCasts.h>

@@ -16,20 +16,24 @@ static cxArrayPtr buildOrThrow(HostRecord& aRecord)
     return array;
 }
 
-cxArrayPtr BlockClientProperties::packageData() const
+cxArrayPtr BlockClientProperties::packageOverflowLogs() const
 {
     HostRecord counts;
     counts.add("OverflowOccurred", double(overflows));
     counts.add("SaturationOccurred", double(saturations));
     counts.add("DivisionByZeroOccurred", double(divisionsByZero));
+    return buildOrThrow(counts);
+}
 
+cxArrayPtr BlockClientProperties::packageData() const
+{
     HostRecord record;
     record.add("BlockIdentifier", blockIdentifier);
     record.add("Path", path);
     record.add("ModelReferencePath", modelReferencePath);
     record.add("ElementName", scl::string::cvt_ustring_string(elementName));
     record.add("DataTypeName", dataTypeName);
-    record.add("OverflowLogs", buildOrThrow(counts));
+    record.add("OverflowLogs", packageOverflowLogs());
     return buildOrThrow(record);
 }
 

@@ -59,28 +59,27 @@ bool MicroIntegerWordLengths::isHWBuiltInWordLength(unsigned int aWidth)
     return std::ranges::find(fWidths, aWidth) != fWidths.end();
 }
 
-/// The target's int keeps its width wherever sorting moves it. When that width is gone, the largest takes its place.
-void MicroIntegerWordLengths::sortAround(unsigned int aNominal)
+/// The target's int is known by its position, not by its width, which a short or long may share. When that position is
+/// gone, the last one takes its place.
+void MicroIntegerWordLengths::sortWidths()
 {
     std::ranges::sort(fWidths);
-    const auto position = std::ranges::find(fWidths, aNominal) - fWidths.begin();
-    fNominalIndex = std::min(unsigned(position), getNumIntegers() - 1);
+    fNominalIndex = std::min(fNominalIndex, getNumIntegers() - 1);
     rehash();
 }
 
 void MicroIntegerWordLengths::addNewWordLength(unsigned int aWidth)
 {
-    const unsigned int nominal = getBitsPerNominalInteger();
+    if (aWidth < getBitsPerNominalInteger()) ++fNominalIndex; // the new width sorts in before the int
     fWidths.push_back(aWidth);
-    sortAround(nominal);
+    sortWidths();
 }
 
 void MicroIntegerWordLengths::removeLargestWordLength()
 {
     if (fWidths.size() == 1) return;
-    const unsigned int nominal = getBitsPerNominalInteger();
     fWidths.pop_back();
-    sortAround(nominal);
+    sortWidths();
 }
 
 std::shared_ptr<HWIntegerWordLengths> MicroIntegerWordLengths::clone() const

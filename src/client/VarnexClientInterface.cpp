@@ -1,5 +1,6 @@
 #include <ktvarnex/client/VarnexClientInterface.h>
 
+#include "client/runTimeReport.h"
 #include "ownNames.h"
 
 #include <ktvarnex/tools/featureGetters.h>
@@ -14,8 +15,6 @@ public:
     explicit FxpEventCoreResolveStrategies(VarnexClientInterface& aClient) : fClient(aClient) {}
 
 private:
-    static constexpr FxpEventResolution kSilent = {BDErrorValue::None, true};
-
     FxpEventResolution call(void (VarnexClientInterface::*aHandler)()) const
     {
         (fClient.*aHandler)();

@@ -6,8 +6,6 @@
 #include <ktplatform/text.h>
 #include <ktvarnex/client/VarnexClientInterface.h>
 
-static constexpr char kComponent[] = "TessarilFixedPoint:util";
-
 char const* ktvarnex::messageIdOf(FxpEventKind aKind)
 {
     static constexpr char const* kIds[] = {"Overflowoccurred",
@@ -24,13 +22,13 @@ std::u16string originTextOf(VarnexClientInterface const& aClient)
 {
     const std::u16string name = aClient.getUStrIdentifier();
     if (name.empty()) return tssvGetEmptyUString();
-    return tssvGetMessageFromMessageIDAsUString({kComponent, "fxpThisOriginatedFrom", name}, true);
+    return tssvGetMessageFromMessageIDAsUString(TessarilFixedPoint::util::fxpThisOriginatedFrom(name), true);
 }
 
-tssvDiagnosticImpl* FxpNetScalingEvent::getDiagnostic() const
+tssvDiagnosticImpl* FxpNetScalingDiagnosticBase::getDiagnostic() const
 {
     const std::string quantity = fWhat == FXP_NET_BIAS ? "NetBias" : "NetSlope";
-    return tssvCreateDiagnostic({kComponent, messageIdOf(fKind), quantity, tssv_dtoa(fIdeal, false),
+    return tssvCreateDiagnostic({kUtilComponent, messageIdOf(getEventIdentifier()), quantity, tssv_dtoa(fIdeal, false),
                                  tssv_dtoa(fQuantized, false), tssv_dtoa(fIdeal - fQuantized, false),
                                  originTextOf(*fClient)},
                                 "");
@@ -39,5 +37,5 @@ tssvDiagnosticImpl* FxpNetScalingEvent::getDiagnostic() const
 tssvDiagnosticImpl* FxpNetScalingDiagnosticUnderflowNoQuantError::getDiagnostic() const
 {
     return tssvCreateDiagnostic(
-        {kComponent, "fxpNetScalingDiagnosticUnderflowNoQuantError", getSourceInfo(), fNetSlope}, "");
+        {kUtilComponent, "fxpNetScalingDiagnosticUnderflowNoQuantError", getSourceInfo(), fNetSlope}, "");
 }

@@ -4,12 +4,11 @@
 #include "client/runTimeReport.h"
 
 #include <ktplatform/typeTable.h>
+#include <ktvarnex/client/utilMessages.h>
 
 using TSTypeSys::DataTypeTable;
 
 namespace {
-
-constexpr FxpEventResolution kSilent = {BDErrorValue::None, true};
 
 /// Counts in the block's log and asks the block, or the environment's type table, how loud to be.
 class FxpEventBlockResolveStrategies final : public FxpEventResolveStrategies {
@@ -94,7 +93,7 @@ DataTypeTable* dataTypeTableOf(fxpClientProp const* aClient)
 void fxpClientUtilErrorWrapThrow(VarnexClientInterface* aClient, tssvDiagnosticImpl*& aDiagnostic)
 {
     tssvDiagnosticImpl* const wrapper = tssvCreateDiagnosticFromMessageID(
-        {"TessarilFixedPoint:util", "fxpClient_ErrorEncountered", std::string(aClient->getClassName())});
+        {kUtilComponent, "fxpClient_ErrorEncountered", std::string(aClient->getClassName())});
     if (tssvGetNumItemsInDiagnostic(aDiagnostic) > 0)
         tssvAddCauseToDiagnosticItem(wrapper, tssvGetNumItemsInDiagnostic(wrapper) - 1, aDiagnostic);
     tssvThrowIExceptionFromDiagnostic(wrapper, nullptr);

@@ -34,7 +34,7 @@ bool isIntegerScaled(fxpDataTypeProp const* aType)
 
 void addCapped(std::uint32_t& aCount, std::uint32_t aMore)
 {
-    aCount = std::uint32_t(std::min<std::uint64_t>(std::uint64_t{aCount} + aMore, 2147483647));
+    aCount = std::uint32_t(std::min<std::uint64_t>(std::uint64_t{aCount} + aMore, kMostCount));
 }
 
 FxpHistogramBin& binOf(fxpLogStruct_tag& aLog, int aExponent)
@@ -106,9 +106,8 @@ bool logAtDataManager(fxpLogStruct_tag const& aLog, double const* aValues, std::
     DataManager& manager = DataManager::getInstance();
     const int loggingId = manager.getLoggingIDGivenKey(aLog.dataManagerId);
     if (loggingId < 0) return true;
-    constexpr std::size_t kMost = 2147483647;
-    for (std::size_t done = 0; done < aCount; done += kMost)
-        manager.observerLog(loggingId, aValues + done, int(std::min(aCount - done, kMost)));
+    for (std::size_t done = 0; done < aCount; done += kMostCount)
+        manager.observerLog(loggingId, aValues + done, int(std::min<std::size_t>(aCount - done, kMostCount)));
     manager.setLoggingEntry(static_cast<unsigned long>(loggingId));
     return true;
 }

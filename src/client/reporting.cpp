@@ -19,10 +19,10 @@ static bool eventsAreShared() { return TSFEAT_FxpSharedDiagnosticReport->value()
 static tssvDiagnosticImpl* reportOnce(fxpClientProp& aClient, FxpEvent const& aEvent, ReportSwitch const& aSwitch,
                                       int aLevel)
 {
-    const bool wasDisabled = aClient.isReportDisabled(aSwitch.report);
     if (!(aClient.*aSwitch.isEnabled)()) return nullptr;
-    // Off now, but not a moment ago: another thread is reporting.
-    if (aClient.disableReport(aSwitch.report) && !wasDisabled) return nullptr;
+    const fxpClientProp::ReportClaim claim(aClient, aSwitch.report);
+    // Another thread may have sent the message and disabled the report between the first look and the claim.
+    if (!claim.isHeld() || !(aClient.*aSwitch.isEnabled)()) return nullptr;
 
     tssvDiagnosticImpl* diagnostic = aEvent.getDiagnostic();
     tssvDiagnosticImpl* const result = VARNEX::ReportDiagnostics(&aClient, diagnostic, BDErrorValue(aLevel));
@@ -115,37 +115,25 @@ void raiseEvent(VarnexClientInterface& aClient, mpr::Event aEvent)
 
 /// Where the three reports about constants differ.
 struct ConstantReport {
-    FxpEventKind kind;
     int (DataTypeTable::*level)() const;
     ReportSwitch reportSwitch;
 };
 
 static constexpr ConstantReport kPrecisionLossReport = {
-    FXP_EVENT_NET_SCALING_PRECISION_LOSS,
     &DataTypeTable::getFixptConstPrecisionLossDiagnostic,
     {&fxpClientProp::isReportFixptConstPrecisionLossDiagnosticEnabled,
      &fxpClientProp::disableReportFixptConstPrecisionLossDiagnostic, fxpClientProp::kConstPrecisionLoss},
 };
 static constexpr ConstantReport kConstantOverflowReport = {
-    FXP_EVENT_NET_SCALING_OVERFLOW,
     &DataTypeTable::getFixptConstOverflowDiagnostic,
     {&fxpClientProp::isReportFixptConstOverflowDiagnosticEnabled,
      &fxpClientProp::disableReportFixptConstOverflowDiagnostic, fxpClientProp::kConstOverflow},
 };
 static constexpr ConstantReport kUnderflowReport = {
-    FXP_EVENT_NET_SCALING_UNDERFLOW,
     &DataTypeTable::getFixptConstUnderflowDiagnostic,
     {&fxpClientProp::isReportFixptConstUnderflowDiagnosticEnabled,
      &fxpClientProp::disableReportFixptConstUnderflowDiagnostic, fxpClientProp::kConstUnderflow},
 };
-
-/// An underflow counts as a precision loss wherever those are reported.
-static ConstantReport const& reportFor(DataTypeTable const& aTable, FxpConversionLoss aLoss)
-{
-    if (aLoss == FXP_LOSS_OVERFLOW) return kConstantOverflowReport;
-    const bool keepsUnderflow = aLoss == FXP_LOSS_UNDERFLOW && aTable.getFixptConstPrecisionLossDiagnostic() == 0;
-    return keepsUnderflow ? kUnderflowReport : kPrecisionLossReport;
-}
 
 tssvDiagnosticImpl* reportNetScaling(fxpBlockProperties* aBlock, FxpConversionLoss aLoss, double aQuantized,
                                      double aIdeal, FxpDiagnosticType aWhat)
@@ -153,14 +141,18 @@ tssvDiagnosticImpl* reportNetScaling(fxpBlockProperties* aBlock, FxpConversionLo
     fxpClientProp* const client = clientOf(aBlock);
     DataTypeTable const* const table = dataTypeTableOf(client);
     if (table == nullptr || aLoss == FXP_LOSS_NONE) return nullptr;
-    ConstantReport const& report = reportFor(*table, aLoss);
-    const int level = (table->*report.level)();
-    if (level == 0) return nullptr;
-
-    const FxpNetScalingEvent event(report.kind, *client, aQuantized, aIdeal, aWhat);
-    if (eventsAreShared()) return client->reportDiagnosticEvent(event);
-
-    return client->getDoingParameterInit() ? nullptr : reportOnce(*client, event, report.reportSwitch, level);
+    const auto send = [&](ConstantReport const& aReport, FxpEvent const& aEvent) -> tssvDiagnosticImpl* {
+        const int level = (table->*aReport.level)();
+        if (level == 0) return nullptr;
+        if (eventsAreShared()) return client->reportDiagnosticEvent(aEvent);
+        return client->getDoingParameterInit() ? nullptr : reportOnce(*client, aEvent, aReport.reportSwitch, level);
+    };
+    if (aLoss == FXP_LOSS_OVERFLOW)
+        return send(kConstantOverflowReport, FxpNetScalingDiagnosticOverflow(*client, aQuantized, aIdeal, aWhat));
+    // An underflow counts as a precision loss wherever those are reported.
+    if (aLoss == FXP_LOSS_UNDERFLOW && table->getFixptConstPrecisionLossDiagnostic() == 0)
+        return send(kUnderflowReport, FxpNetScalingDiagnosticUnderflow(*client, aQuantized, aIdeal, aWhat));
+    return send(kPrecisionLossReport, FxpNetScalingDiagnosticPrecisionLoss(*client, aQuantized, aIdeal, aWhat));
 }
 
 tssvDiagnosticImpl* reportNetScalingRatioDiagnostic(fxpBlockProperties* aBlock, fxpDataTypeProp const* aNumeratorType,

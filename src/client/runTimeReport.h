@@ -4,6 +4,9 @@
 
 #include <ktvarnex/client/fxpClientProp.h>
 
+/// The event makes no message.
+inline constexpr FxpEventResolution kSilent = {BDErrorValue::None, true};
+
 /// How a client switches one of its reports off.
 struct ReportSwitch {
     bool (fxpClientProp::*isEnabled)() const;

@@ -116,8 +116,8 @@ tssvDiagnosticImpl* fxpInstrumentLogSaveNamed(fxpBlockProperties* aBlock, char c
     record.add("numZeros", double(log.zeros));
     record.add("blockHandleIdentifier", client.getInstrumentationIdentifier());
     if (!handToHost(record))
-        return FixPt_ReportDiagnosticError(
-            aBlock, {"TessarilFixedPoint:util", "Unablelogfixedpointminsandmaxsduememorylimitations"});
+        return FixPt_ReportDiagnosticError(aBlock,
+                                           {kUtilComponent, "Unablelogfixedpointminsandmaxsduememorylimitations"});
 
     log.restart();
     log.histogram.clear();

@@ -1,6 +1,7 @@
 #include <ktvarnex/client/typeLookup.h>
 
 #include "client/clientQueries.h"
+#include "ownNames.h"
 
 #include <ktplatform/typeTable.h>
 #include <ktvarnex/client/reporting.h>
@@ -22,8 +23,7 @@ fxpDataTypeProp const* fxpGetDataTypeProperties(fxpBlockProperties* aBlock, int 
 {
     fxpDataTypeProp const* const record = fxpGetDataTypeProperties(fxpBlockPropertiesGetDataTypeTable(aBlock), aId);
     if (record == nullptr) {
-        tssvDiagnosticImpl* diagnostic =
-            FixPt_ReportDiagnosticError(aBlock, {"TessarilFixedPoint:util", "Unsupporteddatatype"});
+        tssvDiagnosticImpl* diagnostic = FixPt_ReportDiagnosticError(aBlock, {kUtilComponent, "Unsupporteddatatype"});
         tssvDiscardDiagnostic(diagnostic);
     }
     return record;

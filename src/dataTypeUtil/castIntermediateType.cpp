@@ -62,17 +62,13 @@ std::optional<Intermediate> findIntermediate(VarnexClientInterface& aClient, fxp
     VARNEX::slopeNormalize(aClient, &result.type);
 
     fxpProdHardware const& hardware = hardwareOf(aClient);
-    HWIntegerWordLengths& model = *hardware.getHWIntegerWordlengths();
-    unsigned int longest = aClient.getMaxSupportedWordLength();
-    if (!hardware.isHWDeviceTypeASIC()) {
-        const unsigned int container = model.getContainerWordLength(unsigned(result.type.wordLength), HW_CONTAINER_ANY);
-        result.type.wordLength = int(std::max(container, model.getBitsPerNominalInteger()));
-    }
-    if (hardware.isHWDeviceTypeMicropcessor()) longest = model.getBitsPerLargestInteger();
+    if (!hardware.isHWDeviceTypeASIC())
+        result.type.wordLength = std::max(containerOf(hardware, result.type.wordLength),
+                                          int(hardware.getHWIntegerWordlengths()->getBitsPerNominalInteger()));
 
     int lowBits, highBits;
     bool sign;
-    VARNEX::discardBitsForMaxSize(int(longest), &result.type, &aOutType, &lowBits, &highBits, &sign);
+    VARNEX::discardBitsForMaxSize(int(longestWordOf(aClient)), &result.type, &aOutType, &lowBits, &highBits, &sign);
     if (lowBits != 0 || highBits != 0 || sign) result.firstOverflow = aOverflow;
     if (sameType(result.type, aOutType)) return Intermediate{aInType, FXP_OVERFLOW_WRAP};
     return result;

@@ -28,13 +28,6 @@ struct Overcoat {
 };
 BoundedResultCache<Overcoat> gOvercoats;
 
-/// A boolean counts as one unsigned bit.
-fxpDataTypeProp const& withoutBoolean(fxpDataTypeProp const& aType)
-{
-    static constexpr fxpDataTypeProp kBit = makeFixedPoint(false, 1);
-    return isBoolean(aType) ? kBit : aType;
-}
-
 fxpDataTypeProp normalized(fxpDataTypeProp const& aType)
 {
     fxpDataTypeProp type = withoutBoolean(aType);
@@ -59,18 +52,18 @@ template <class Inputs> fxpDataTypeProp findFurthest(Inputs const& aInputs)
 template <class Inputs> CommonScaling scalingOf(VarnexClientInterface const& aClient, Inputs const& aInputs)
 {
     CommonScaling common;
-    fxpDataTypeProp const* first = nullptr;
+    std::optional<fxpDataTypeProp> first;
     bool isShared = true;
     for (fxpDataTypeProp const& input : aInputs) {
         common.promotion = combine(common.promotion, DatatypeRules::promotionOf(&aClient, input));
         common.isAllBoolean = common.isAllBoolean && isBoolean(input);
         if (isScaledDouble(input)) common.mode = FXP_MODE_SCALED_DOUBLE;
 
-        fxpDataTypeProp const& type = withoutBoolean(input);
-        if (first == nullptr) first = &type;
+        const fxpDataTypeProp type = withoutBoolean(input);
+        if (!first) first = type;
         isShared = isShared && sameSlopeAndBias(type, *first);
     }
-    if (first != nullptr) common.reference = isShared ? *first : findFurthest(aInputs);
+    if (first) common.reference = isShared ? *first : findFurthest(aInputs);
     return common;
 }
 
@@ -118,7 +111,7 @@ tssvDiagnosticImpl* measure(VarnexClientInterface& aClient, Inputs const& aInput
                             Extent& aExtent, int& aFlags)
 {
     for (fxpDataTypeProp const& input : aInputs) {
-        fxpDataTypeProp const& type = withoutBoolean(input);
+        const fxpDataTypeProp type = withoutBoolean(input);
         Word word = {type.wordLength, type.fixedExponent, isSigned(type)};
         aExtent.widest = std::max(aExtent.widest, type.wordLength);
         if (!sameSlopeAndBias(type, aReference)) {
@@ -136,27 +129,14 @@ tssvDiagnosticImpl* measure(VarnexClientInterface& aClient, Inputs const& aInput
     return nullptr;
 }
 
-/// The longest word that the target allows.
-std::int64_t longestWord(VarnexClientInterface const& aClient, fxpProdHardware const& aHardware)
-{
-    return aHardware.isHWDeviceTypeMicropcessor()
-               ? aHardware.getHWIntegerWordlengths()->getBitsPerLargestInteger()
-               : std::min<unsigned int>(aClient.getMaxSupportedWordLength(), FXP_MAX_BITS);
-}
-
-std::int64_t containerOf(fxpProdHardware const& aHardware, std::int64_t aLength)
-{
-    return aHardware.getHWIntegerWordlengths()->getContainerWordLength(unsigned(aLength), HW_CONTAINER_ANY);
-}
-
 /// The output of a sum is as long as its longest input; what doesn't fit goes at the lower end.
 Word sumOutput(VarnexClientInterface const& aClient, Extent const& aExtent)
 {
     fxpProdHardware const& hardware = hardwareOf(aClient);
-    const std::int64_t longest = longestWord(aClient, hardware);
+    const std::int64_t longest = std::min<std::int64_t>(longestWordOf(aClient), FXP_MAX_BITS);
     std::int64_t length = aExtent.widest;
     if (length < longest) length = std::max(length, std::min<std::int64_t>(aExtent.widestRescaled, longest));
-    if (!hardware.isHWDeviceTypeASIC()) length = containerOf(hardware, length);
+    if (!hardware.isHWDeviceTypeASIC()) length = containerOf(hardware, int(length));
     length = std::min<std::int64_t>(length, aClient.getMaxSupportedWordLength());
     return {length, std::max(aExtent.top() - length + 1, aExtent.lowest), aExtent.isSigned()};
 }
@@ -166,7 +146,7 @@ void shrink(VarnexClientInterface const& aClient, Word& aWord, Extent const& aEx
             int& aFlags)
 {
     fxpProdHardware const& hardware = hardwareOf(aClient);
-    const std::int64_t longest = longestWord(aClient, hardware);
+    const std::int64_t longest = std::min<std::int64_t>(longestWordOf(aClient), FXP_MAX_BITS);
     // An input that takes several words anyway lets the result take them too.
     const std::int64_t allowed = longest <= 0 ? aExtent.widest : aExtent.widest <= longest ? longest : FXP_MAX_BITS;
     if (aWord.length > allowed && aWord.isSigned && aExtent.isTopUnsigned() && aExtent.widestRescaled == 0 &&
@@ -179,7 +159,7 @@ void shrink(VarnexClientInterface const& aClient, Word& aWord, Extent const& aEx
     if (!hardware.isHWDeviceTypeASIC()) {
         const std::int64_t least =
             aOptions.getMinSizeIsInt() ? hardware.getHWIntegerWordlengths()->getBitsPerNominalInteger() : 0;
-        aWord.length = std::max(containerOf(hardware, aWord.length), least);
+        aWord.length = std::max<std::int64_t>(containerOf(hardware, int(aWord.length)), least);
     }
     aWord.length = std::min<std::int64_t>(aWord.length, FXP_MAX_BITS);
 }
@@ -190,11 +170,11 @@ tssvDiagnosticImpl* compute(VarnexClientInterface& aClient, Inputs const& aInput
                             fxpDataTypeProp& aType, int& aFlags)
 {
     const CommonScaling common = scalingOf(aClient, aInputs);
-    if (common.promotion.isFloating()) {
+    if (common.promotion.needPromoteToFloat()) {
         aType = DatatypeRules::floatingType(common.promotion.priority);
         return nullptr;
     }
-    if (common.isAllBoolean && !aOptions.getSumSpecialMode()) {
+    if (common.isAllBoolean && (aInputs.size() == 0 || !aOptions.getSumSpecialMode())) {
         aType = kBooleanType;
         return nullptr;
     }
@@ -305,13 +285,14 @@ static tssvDiagnosticImpl* selectMinMaxPairType(fxpBlockProperties* aBlock, fxpD
                                                 fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond,
                                                 bool aIsStandard)
 {
-    // Limited before it grows to a size of the target: afterwards the new, empty bits would cost as many of the others.
+    // The type has at most 128 bits before it grows to a size of the target. The bits that it gains are empty ones at
+    // the top, so those beyond 128 are dropped there, and the exponent stays.
     const OvercoatOptions options = aIsStandard ? getStandardOvercoatOptions() : getMaxPrecisionDataTypeOptions();
     tssvDiagnosticImpl* const diagnostic =
         fxpSelectRelopDataType(aBlock, &aOutType, &aFirst, &aSecond, &options, nullptr);
     if (!aIsStandard && diagnostic == nullptr && !holdsError(aBlock)) {
         fxpPromoteToDeploymentSize(aBlock, &aOutType, true);
-        fxpLimitDataTypeToMax_DropPrecision(&aOutType);
+        aOutType.wordLength = std::min(aOutType.wordLength, FXP_MAX_BITS);
     }
     return diagnostic;
 }

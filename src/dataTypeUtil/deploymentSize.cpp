@@ -9,11 +9,6 @@
 
 static bool hasWord(fxpDataTypeProp const& aType) { return isFixedPoint(aType) || isScaledDouble(aType); }
 
-static int containerOf(HWIntegerWordLengths& aModel, int aWordLength)
-{
-    return int(aModel.getContainerWordLength(unsigned(aWordLength), HW_CONTAINER_ANY));
-}
-
 tssvDiagnosticImpl* fxpPromoteToDeploymentSize(fxpBlockProperties const* aBlock, fxpDataTypeProp* aType,
                                                bool aAtLeastInt)
 {
@@ -22,7 +17,7 @@ tssvDiagnosticImpl* fxpPromoteToDeploymentSize(fxpBlockProperties const* aBlock,
     if (hardware.isHWDeviceTypeASIC()) return nullptr;
     HWIntegerWordLengths& model = *hardware.getHWIntegerWordlengths();
     aType->wordLength =
-        std::max(containerOf(model, aType->wordLength), aAtLeastInt ? int(model.getBitsPerNominalInteger()) : 0);
+        std::max(containerOf(hardware, aType->wordLength), aAtLeastInt ? int(model.getBitsPerNominalInteger()) : 0);
     return nullptr;
 }
 
@@ -55,7 +50,7 @@ tssvDiagnosticImpl* fxpPromoteDataTypeToHalfLongLimitMaxWL(fxpBlockProperties* a
     HWIntegerWordLengths& model = *hardware.getHWIntegerWordlengths();
     const int half = int(model.getBitsPerLargestInteger() / 2);
     aOutType->wordLength =
-        std::min(containerOf(model, std::max(aOutType->wordLength, half)), int(client.getMaxSupportedWordLength()));
+        std::min(containerOf(hardware, std::max(aOutType->wordLength, half)), int(client.getMaxSupportedWordLength()));
     return nullptr;
 }
 

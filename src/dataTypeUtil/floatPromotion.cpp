@@ -24,9 +24,16 @@ fxpDataTypeProp floatingType(FloatPriority aPriority)
                                                 : kDoubleType;
 }
 
+void FloatingPointPromotionResult::toOutputFxpDataType(fxpDataTypeProp& aType) const
+{
+    if (needPromoteToFloat()) aType = floatingType(priority);
+}
+
+FloatingPointPromotionRule::~FloatingPointPromotionRule() = default;
+
 FloatPromotion combine(FloatPromotion const& aFirst, FloatPromotion const& aSecond)
 {
-    const bool isFloating = aFirst.isFloating() || aSecond.isFloating();
+    const bool isFloating = aFirst.needPromoteToFloat() || aSecond.needPromoteToFloat();
     return {std::max(aFirst.priority, aSecond.priority), isFloating ? FXP_DTRULE_FLOATPT_YES : FXP_DTRULE_FLOATPT_NO};
 }
 
@@ -49,13 +56,13 @@ bool typeExceedsHalf(fxpDataTypeProp const& aType)
     return !isFiniteAsHalf(mpr::minStored<Int128>(aType)) || !isFiniteAsHalf(mpr::maxStored<Int128>(aType));
 }
 
-/// What halves and types that aren't floating ask for is the client's choice.
-static FloatPriority customPriority(VarnexClientInterface const* aClient, fxpDataTypeProp aType)
+FloatPriority floatPriorityFromCustomRule(VarnexClientInterface const* aClient, fxpDataTypeProp const& aType)
 {
     if (aClient == nullptr) return FloatPriority::Half;
-    fxpChangeScaledDoubleToFixpt(&aType);
+    fxpDataTypeProp type = aType;
+    fxpChangeScaledDoubleToFixpt(&type);
     const auto rule = std::int32_t(aClient->getCustomFloatOutputTypeRule());
-    const bool isSingle = rule == 0 || (rule != 2 && typeExceedsHalf(aType));
+    const bool isSingle = rule == 0 || (rule != 2 && typeExceedsHalf(type));
     return isSingle ? FloatPriority::Single : FloatPriority::Half;
 }
 
@@ -64,7 +71,7 @@ FloatPromotion promotionOf(VarnexClientInterface const* aClient, fxpDataTypeProp
     if (isSingleMode(aType)) return {FloatPriority::Single, FXP_DTRULE_FLOATPT_YES};
     if (isDoubleMode(aType)) return {FloatPriority::Double, FXP_DTRULE_FLOATPT_YES};
     const bool isFloating = aType.mode == FXP_MODE_HALF;
-    return {customPriority(aClient, aType), isFloating ? FXP_DTRULE_FLOATPT_YES : FXP_DTRULE_FLOATPT_NO};
+    return {floatPriorityFromCustomRule(aClient, aType), isFloating ? FXP_DTRULE_FLOATPT_YES : FXP_DTRULE_FLOATPT_NO};
 }
 
 FloatPromotion operationPromotionOf(VarnexClientInterface const* aClient, fxpDataTypeProp const& aType)
@@ -73,16 +80,17 @@ FloatPromotion operationPromotionOf(VarnexClientInterface const* aClient, fxpDat
     return promotionOf(aClient, aType);
 }
 
-static FloatPriority withoutLooseHalf(VarnexClientInterface const* aClient, FloatPriority aPriority)
+void adjustHalfPriorityForStrictHalf(VarnexClientInterface const* aClient, FloatPriority& aPriority)
 {
-    return aPriority == FloatPriority::Half && !clientSupportsStrictHalf(aClient) ? FloatPriority::Single : aPriority;
+    if (aPriority == FloatPriority::Half && !clientSupportsStrictHalf(aClient)) aPriority = FloatPriority::Single;
 }
 
 FloatPromotion combineForOperation(VarnexClientInterface const* aClient, FloatPromotion const& aFirst,
                                    FloatPromotion const& aSecond)
 {
-    const FloatPromotion both = combine(aFirst, aSecond);
-    return {withoutLooseHalf(aClient, both.priority), both.status};
+    FloatPromotion both = combine(aFirst, aSecond);
+    adjustHalfPriorityForStrictHalf(aClient, both.priority);
+    return both;
 }
 
 fxpDataTypeProp getMixedFloatMulDivOperationType(VarnexClientInterface const* aClient, fxpDataTypeProp const& aFirst,
@@ -97,26 +105,26 @@ fxpDataTypeProp getMixedFloatMulDivOperationType(VarnexClientInterface const* aC
 
     FloatPriority priority = FloatPriority::Half;
     for (fxpDataTypeProp const* type : types) {
-        const FloatPriority custom = customPriority(aClient, *type);
+        FloatPriority custom = floatPriorityFromCustomRule(aClient, *type);
         if (custom == FloatPriority::Single && !fitsSingle(type)) return kDoubleType;
-        priority = std::max(priority, withoutLooseHalf(aClient, custom));
+        adjustHalfPriorityForStrictHalf(aClient, custom);
+        priority = std::max(priority, custom);
     }
     return floatingType(priority);
 }
 
-/// Whether single precision would change the result of a cast.
-static bool typeExceedsSingle(fxpDataTypeProp const& aType, CastScaling const& aScaling)
+bool typeExceedsSingle(fxpDataTypeProp const& aType, double aNetSlope, double aNetSlopeAdjustment, double aNetBias)
 {
     const int bits = aType.wordLength - isSigned(aType), exponentBits = int(aType.exponentBits);
-    if (std::isinf(float(aScaling.netSlope)) || aScaling.netSlope < double(std::numeric_limits<float>::min()) ||
-        (isFixedPoint(aType) && bits > 127))
+    if (std::isinf(float(aNetSlope)) || aNetSlope < double(std::numeric_limits<float>::min()) ||
+        isDoubleOrScaledDouble(aType) || (isFixedPoint(aType) && bits > 127))
         return true;
     if (aType.mode == FXP_MODE_HALF &&
         (exponentBits > 8 || (exponentBits == 8 && (aType.wordLength < 8 || aType.wordLength > 32))))
         return true;
-    if (aScaling.netBias == 0.0) return false;
-    return aScaling.netSlopeAdjustment != 1.0 || double(float(aScaling.netBias)) != aScaling.netBias ||
-           (isFixedPoint(aType) && bits > 24) || (aType.mode == FXP_MODE_HALF && aType.wordLength - exponentBits > 24);
+    if (aNetBias == 0.0) return false;
+    return aNetSlopeAdjustment != 1.0 || double(float(aNetBias)) != aNetBias || (isFixedPoint(aType) && bits > 24) ||
+           (aType.mode == FXP_MODE_HALF && aType.wordLength - exponentBits > 24);
 }
 
 /// Whether half precision is good enough for one side of a cast.
@@ -138,18 +146,33 @@ static bool halfServes(fxpDataTypeProp const& aType, CastScaling const& aScaling
            !(aType.mode == FXP_MODE_HALF && (aType.wordLength - exponentBits >= kExactBits || exponentBits >= 6));
 }
 
+FloatPromotion mixedCastPromotionOf(VarnexClientInterface const* aClient, fxpDataTypeProp const& aType,
+                                    CastScaling const& aScaling)
+{
+    if (isDoubleOrScaledDouble(aType)) return operationPromotionOf(aClient, aType);
+    const bool isFloating = isSingleMode(aType) || aType.mode == FXP_MODE_HALF;
+    const fxpDtRuleFloatPtStatus status = isFloating ? FXP_DTRULE_FLOATPT_YES : FXP_DTRULE_FLOATPT_NO;
+    if (halfServes(aType, aScaling)) return {FloatPriority::Half, status};
+    const bool needsDouble = !aScaling.strictSingle &&
+                             typeExceedsSingle(aType, aScaling.netSlope, aScaling.netSlopeAdjustment, aScaling.netBias);
+    return {needsDouble ? FloatPriority::Double : FloatPriority::Single, status};
+}
+
+FloatPromotion combineForMixedCast(VarnexClientInterface const* aClient, FloatPromotion const& aIn,
+                                   FloatPromotion const& aOut)
+{
+    if (!aIn.needPromoteToFloat() && aIn.priority == FloatPriority::Half)
+        return combineForOperation(aClient, aIn, aOut);
+    FloatPromotion result = {aIn.priority, FXP_DTRULE_FLOATPT_YES};
+    adjustHalfPriorityForStrictHalf(aClient, result.priority);
+    return result;
+}
+
 FloatPriority mixedCastPriority(fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType,
                                 CastScaling const& aScaling)
 {
-    const auto priorityOf = [&](fxpDataTypeProp const& aType) {
-        if (halfServes(aType, aScaling)) return FloatPriority::Half;
-        return !aScaling.strictSingle && typeExceedsSingle(aType, aScaling) ? FloatPriority::Double
-                                                                            : FloatPriority::Single;
-    };
-    // The output only has a say when the input is an integer that a half holds.
-    FloatPriority priority = priorityOf(aInType);
-    if (isFixedPointOrBoolean(aInType) && priority == FloatPriority::Half) priority = priorityOf(aOutType);
-    return withoutLooseHalf(nullptr, priority);
+    const FloatPromotion in = mixedCastPromotionOf(nullptr, aInType, aScaling);
+    return combineForMixedCast(nullptr, in, mixedCastPromotionOf(nullptr, aOutType, aScaling)).priority;
 }
 
 } // namespace DatatypeRules

@@ -104,7 +104,7 @@ tssvDiagnosticImpl* fxpDataTypeRuleRcpSqrt(fxpBlockProperties* aBlock, fxpDataTy
     VarnexClientInterface* const client = clientBehind(aBlock);
     if (client == nullptr) return nullptr;
     return VARNEX::ReportDiagnosticError(
-        client, {"TessarilFixedPoint:util", "IllegalFixedPointDataType_too_many_bits", originTextOf(*client)});
+        client, TessarilFixedPoint::util::IllegalFixedPointDataType_too_many_bits(originTextOf(*client)));
 }
 
 tssvDiagnosticImpl* fxpIntermDataTypeRuleRcpSqrt(fxpBlockProperties* aBlock, fxpDataTypeProp* aOutType,
@@ -121,7 +121,7 @@ tssvDiagnosticImpl* fxpIntermDataTypeRuleRcpSqrt(fxpBlockProperties* aBlock, fxp
     tssvDiagnosticImpl* const diagnostic = fxpDataTypeRuleApplyDeployHW(aBlock, aOutType, aHardware, aExcess);
     aOutType->fixedExponent = kIntegerBits - aOutType->wordLength;
     if (aOutType->wordLength >= kIntegerBits) return diagnostic;
-    return FixPt_ReportDiagnosticError(aBlock, {"TessarilFixedPoint:util", "fxpSqrt_invalidIntermediateDtypeWL"});
+    return FixPt_ReportDiagnosticError(aBlock, {kUtilComponent, "fxpSqrt_invalidIntermediateDtypeWL"});
 }
 
 tssvDiagnosticImpl* fxpDataTypeRuleApplyDeployHW(fxpBlockProperties* aBlock, fxpDataTypeProp* aType,

@@ -11,14 +11,7 @@ namespace DatatypeRules {
 /// The floating type of a priority.
 fxpDataTypeProp floatingType(FloatPriority aPriority);
 
-/// What one type, or several together, ask for.
-struct FloatPromotion {
-    FloatPriority priority = FloatPriority::Half;
-    fxpDtRuleFloatPtStatus status = FXP_DTRULE_FLOATPT_NO;
-
-    bool isFloating() const { return status == FXP_DTRULE_FLOATPT_YES; }
-    bool operator==(FloatPromotion const&) const = default;
-};
+using FloatPromotion = FloatingPointPromotionResult;
 
 FloatPromotion combine(FloatPromotion const& aFirst, FloatPromotion const& aSecond);
 
@@ -33,7 +26,7 @@ FloatPromotion operationPromotionOf(VarnexClientInterface const* aClient, fxpDat
 FloatPromotion combineForOperation(VarnexClientInterface const* aClient, FloatPromotion const& aFirst,
                                    FloatPromotion const& aSecond);
 
-/// The net scaling of a cast between a single or half and any other type but a double.
+/// The net scaling of a cast between a floating type and any other.
 struct CastScaling {
     double netSlope;
     double netSlopeAdjustment;
@@ -41,7 +34,15 @@ struct CastScaling {
     bool strictSingle;
 };
 
-/// The precision in which such a cast is exact enough.
+/// The precision that one side of such a cast needs.
+FloatPromotion mixedCastPromotionOf(VarnexClientInterface const* aClient, fxpDataTypeProp const& aType,
+                                    CastScaling const& aScaling);
+
+/// The output only has a say when the input is an integer that a half holds.
+FloatPromotion combineForMixedCast(VarnexClientInterface const* aClient, FloatPromotion const& aIn,
+                                   FloatPromotion const& aOut);
+
+/// The precision in which the whole cast is exact enough.
 FloatPriority mixedCastPriority(fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType,
                                 CastScaling const& aScaling);
 

@@ -229,11 +229,7 @@ void selectRadixDataType_WithTerms(VarnexClientInterface& aClient, fxpDataTypePr
 
 void selectRadixDataTypeMax(VarnexClientInterface& aClient, fxpDataTypeProp* aOutType, fxpDataTypeProp const* aInType)
 {
-    fxpProdHardware const& hardware = hardwareOf(aClient);
-    const unsigned int largest = hardware.isHWDeviceTypeMicropcessor()
-                                     ? hardware.getHWIntegerWordlengths()->getBitsPerLargestInteger()
-                                     : aClient.getMaxSupportedWordLength();
-    select(aClient, aOutType, *aInType, allUpTo(largest, *aInType), false, nullptr);
+    select(aClient, aOutType, *aInType, allUpTo(longestWordOf(aClient), *aInType), false, nullptr);
 }
 
 void selectRadixDataTypeMaxWL(VarnexClientInterface& aClient, fxpDataTypeProp* aOutType, fxpDataTypeProp const* aInType)

@@ -61,7 +61,7 @@ tssvDiagnosticImpl* fxpDataTypeRuleApplyDeployHW(VarnexClientInterface* aClient,
     if (aExcess != FXP_EXCESS_BITS_KEEP_LOW && aExcess != FXP_EXCESS_BITS_KEEP_HIGH) {
         VarnexClientInterface& client = aClient == nullptr ? getNullClient() : *aClient;
         return VARNEX::ReportDiagnosticError(
-            &client, {"TessarilFixedPoint:util", "IllegalFixedPointDataType_too_many_bits", originTextOf(client)});
+            &client, TessarilFixedPoint::util::IllegalFixedPointDataType_too_many_bits(originTextOf(client)));
     }
     aType.wordLength = FXP_MAX_BITS;
     if (aExcess == FXP_EXCESS_BITS_KEEP_HIGH) aType.fixedExponent += excess;
@@ -75,8 +75,7 @@ void fxpDataTypeRuleFloatPriority(VarnexClientInterface const* aClient, fxpDataT
     *aStatus = FXP_DTRULE_FLOATPT_UNDECIDED;
     if (aFirst != nullptr && aSecond != nullptr) {
         const FloatPromotion both = combine(promotionOf(aClient, *aFirst), promotionOf(aClient, *aSecond));
-        *aStatus = both.status;
-        if (both.isFloating()) aOutType = floatingType(both.priority);
+        both.toOutputFxpDataType(aOutType, *aStatus);
         return;
     }
     fxpDataTypeProp const* const only = aFirst != nullptr ? aFirst : aSecond;
@@ -101,7 +100,7 @@ tssvDiagnosticImpl* fxpDataTypeRuleRecip(VarnexClientInterface* aClient, fxpData
     const int top = aInType.wordLength + aInType.fixedExponent - 1;
     aOutType = makeFixedPoint(isSigned(aInType), aInType.wordLength, isSigned(aInType) - top,
                               1.0 / aInType.slopeAdjustmentFactor);
-    return slopeNormalizeReportingErrors(aClient, aOutType);
+    return slopeNormalizeReportingErrors(aClient, &aOutType);
 }
 
 tssvDiagnosticImpl* fxpDataTypeRuleDiv(VarnexClientInterface* aClient, fxpDataTypeProp& aOutType,
@@ -113,7 +112,7 @@ tssvDiagnosticImpl* fxpDataTypeRuleDiv(VarnexClientInterface* aClient, fxpDataTy
         makeFixedPoint(isSigned(aDividend) || isSigned(aDivisor), std::max(aDividend.wordLength, aDivisor.wordLength),
                        aDividend.fixedExponent - aDivisor.fixedExponent,
                        aDividend.slopeAdjustmentFactor / aDivisor.slopeAdjustmentFactor);
-    if (tssvDiagnosticImpl* const diagnostic = slopeNormalizeReportingErrors(aClient, aOutType)) return diagnostic;
+    if (tssvDiagnosticImpl* const diagnostic = slopeNormalizeReportingErrors(aClient, &aOutType)) return diagnostic;
     if (aClient != nullptr && aClient->getHoldErrorFlag()) return nullptr;
     return fxpDataTypeRuleApplyDeployHW(aClient, aOutType, aHardware, aExcess);
 }
@@ -153,10 +152,10 @@ bool isBooleanLikeType(fxpDataTypeProp const& aType)
            (aType.isSigned == 0 && aType.wordLength == 1 && aType.fixedExponent == 0 && isBinaryPoint(aType));
 }
 
-tssvDiagnosticImpl* slopeNormalizeReportingErrors(VarnexClientInterface* aClient, fxpDataTypeProp& aType)
+tssvDiagnosticImpl* slopeNormalizeReportingErrors(VarnexClientInterface* aClient, fxpDataTypeProp* aType)
 {
     VarnexClientInterface& client = aClient == nullptr ? getNullClient() : *aClient;
-    tssvDiagnosticImpl* left = reportExceptions(client, [&] { VARNEX::slopeNormalize(client, &aType); });
+    tssvDiagnosticImpl* left = reportExceptions(client, [&] { VARNEX::slopeNormalize(client, aType); });
     if (aClient == nullptr) tssvDiscardDiagnostic(left);
     return left;
 }

@@ -28,6 +28,18 @@ VarnexClientInterface& clientOrNull(fxpInterfaceHolder const* aBlock);
 /// The client's hardware, or the host's for a client without any.
 fxpProdHardware const& hardwareOf(VarnexClientInterface const& aClient);
 
+/// The longest word that a result may have: a microprocessor's largest integer, else the client's maximum.
+unsigned int longestWordOf(VarnexClientInterface const& aClient);
+
+/// The length of the target's integer, or row of integers, that holds a word.
+int containerOf(fxpProdHardware const& aHardware, int aWordLength, HWContainerEnum aFrom = HW_CONTAINER_ANY);
+
+/// A boolean counts as one unsigned bit; any other type stays.
+inline fxpDataTypeProp withoutBoolean(fxpDataTypeProp const& aType)
+{
+    return isBoolean(aType) ? makeFixedPoint(false, 1) : aType;
+}
+
 /// The unsigned byte that stands in for a boolean where it takes part in arithmetic.
 inline constexpr fxpDataTypeProp kUint8Type = makeFixedPoint(false, 8);
 

@@ -22,6 +22,18 @@ fxpProdHardware const& hardwareOf(VarnexClientInterface const& aClient)
     return hardware == nullptr ? *FxpClientCalvaneHost::getInstance().getProductionHardware() : *hardware;
 }
 
+unsigned int longestWordOf(VarnexClientInterface const& aClient)
+{
+    fxpProdHardware const& hardware = hardwareOf(aClient);
+    return hardware.isHWDeviceTypeMicropcessor() ? hardware.getHWIntegerWordlengths()->getBitsPerLargestInteger()
+                                                 : aClient.getMaxSupportedWordLength();
+}
+
+int containerOf(fxpProdHardware const& aHardware, int aWordLength, HWContainerEnum aFrom)
+{
+    return int(aHardware.getHWIntegerWordlengths()->getContainerWordLength(unsigned(aWordLength), aFrom));
+}
+
 namespace VARNEX {
 
 void slopeNormalize(VarnexClientInterface& aClient, fxpDataTypeProp* aType)
@@ -71,10 +83,7 @@ bool fxpIsDataTypeMultiWord(fxpBlockProperties* aBlock, fxpDataTypeProp const* a
 
 void fxpSetBlockPropertiesDefault(fxpBlockProperties* aBlock) { fxpBlockProp_SetInternalCalc(aBlock); }
 
-void fxpChangeBooleanToUfix1(fxpDataTypeProp* aType)
-{
-    if (isBoolean(*aType)) *aType = makeFixedPoint(false, 1);
-}
+void fxpChangeBooleanToUfix1(fxpDataTypeProp* aType) { *aType = withoutBoolean(*aType); }
 
 void fxpChangeScaledDoubleToFixpt(fxpDataTypeProp* aType)
 {

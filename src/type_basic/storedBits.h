@@ -113,7 +113,7 @@ inline void chunkShiftRight(fxpScalarOversized* aValue, fxpDataTypeProp const* a
 /// Copies of the sign come in from above. A negative count shifts left.
 inline void chunkShiftRightArith(fxpScalarOversized* aValue, fxpDataTypeProp const* aType, int aCount)
 {
-    if (aCount < 0) return chunkShiftLeft(aValue, aType, -aCount);
+    if (aCount < 0) return chunkShiftLeft(aValue, aType, aCount > -128 ? -aCount : 128);
     if (!isStoredNegative(*aValue, *aType)) return chunkShiftRight(aValue, aType, aCount);
     storeBits(*aValue, *aType, signExtend(loadBits(*aValue), storedLength(*aType)) >> (aCount < 128 ? aCount : 127));
 }

@@ -123,6 +123,14 @@ TEST(MicroIntegerWordLengths, KeepTheWidthOfIntWhenWidthsComeAndGo)
         EXPECT_EQ(model.getBitsPerNominalInteger(), nominal);
     }
     EXPECT_EQ(all(model), Widths({8}));
+
+    // A short of the same width doesn't take the place of the int.
+    MicroIntegerWordLengths shortInt(8, 16, 16, 32);
+    const auto fromInt = [&] { return walk(shortInt.beginIntegerElementIterator(), shortInt.endElementIterator()); };
+    shortInt.addNewWordLength(64);
+    EXPECT_EQ(fromInt(), Widths({16, 32, 64}));
+    shortInt.removeLargestWordLength();
+    EXPECT_EQ(fromInt(), Widths({16, 32}));
 }
 
 TEST(AsicIntegerWordLengths, GrowBeyondTheLargestType)

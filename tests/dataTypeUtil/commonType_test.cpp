@@ -17,12 +17,6 @@ using DatatypeRules::CustomFloatOutputTypeRule;
 
 namespace {
 
-constexpr fxpDataTypeProp scaledDouble(fxpDataTypeProp aType)
-{
-    aType.mode = FXP_MODE_SCALED_DOUBLE;
-    return aType;
-}
-
 /// No integer is longer than 16 bits.
 fxpProdHardware micro16() { return {HW_MICROPROCESSOR, 8, 16, 16, 16, HW_ROUND_ZERO}; }
 
@@ -251,6 +245,12 @@ const MinMaxCase kMinMaxCases[] = {
     {"the comparison has lost its sign", micro16(), {u(16), s(8, 1), s(8, 1)}, s(16, 1), u(16)},
     {"several words may hold all", micro16(), {u(16), s(8, 1), s(8, 1)}, u(16), s(32), false},
     {"never more than 128 bits", micro64(), {u(64), u(64, -64), s(8)}, kDoubleType, s(128, -63), false},
+    {"four words of 40 bits cost no precision",
+     fxpProdHardware(HW_MICROPROCESSOR, 8, 16, 32, 40, HW_ROUND_ZERO),
+     {u(80), u(80, -79)},
+     kDoubleType,
+     u(128, -48),
+     false},
 };
 
 TEST(CommonType, OfMinimaAndMaximaMayTakeTheOutputsExponent)
@@ -266,6 +266,15 @@ TEST(CommonType, OfMinimaAndMaximaMayTakeTheOutputsExponent)
                   nullptr);
         EXPECT_EQ(textOf(type), textOf(row.expected)) << row.name;
     }
+}
+
+TEST(CommonType, OfNoInputsIsBooleanAlsoForASum)
+{
+    TargetClient client(micro64());
+    fxpDataTypeProp type;
+    const fxpDataTypeOvercoatProps none(&client, std::vector<fxpDataTypeProp>(), makeOvercoatOptions(kSum));
+    EXPECT_EQ(none.getOvercoatDataType(&type, nullptr), nullptr);
+    EXPECT_TRUE(isBoolean(type));
 }
 
 TEST(OvercoatOptions, AreOneWord)

@@ -2,6 +2,7 @@
 #include "ownNames.h"
 
 #include <ktvarnex/dataTypeUtil/floatPromotion.h>
+#include <ktvarnex/fx1/fxp_util/scalar/mixedCastRule.h>
 #include <ktvarnex/tools/featureSwitches.h>
 #include <ktvarnex/type_basic/dataType.h>
 
@@ -61,6 +62,33 @@ TEST(MixedCastPriority, IsTheLowestThatKeepsTheResult)
         EXPECT_EQ(mixedCastPriority(row.in, row.out, loose), row.expected == Half ? Single : row.expected)
             << row.name << ", loose half";
     }
+}
+
+TEST(MixedCastPriority, ServesTheRuleOfOneCast)
+{
+    using enum FloatPriority;
+    constexpr auto kYes = FXP_DTRULE_FLOATPT_YES, kNo = FXP_DTRULE_FLOATPT_NO;
+    const TsScopedValue strictHalf(*TSFEAT_FxpUseStrictHalf, 1);
+    const struct {
+        char const* name;
+        fxpDataTypeProp in, out;
+        bool strictSingle;
+        FloatPromotion ofInput, ofCast;
+    } cases[] = {
+        {"a double", kDoubleType, signedInteger(8), true, {Double, kYes}, {Double, kYes}},
+        {"a scaled double", makeType(FXP_MODE_SCALED_DOUBLE, true, 8), kHalfType, true, {Double, kYes}, {Double, kYes}},
+        {"into a double", signedInteger(8), kDoubleType, false, {Half, kNo}, {Double, kYes}},
+        {"into a half", signedInteger(8), kHalfType, false, {Half, kNo}, {Half, kYes}},
+        {"a long word's bias", makeFixedPoint(true, 32, 0, 1.0, 0.5), kHalfType, false, {Double, kNo}, {Double, kYes}},
+        {"the same, strictly", makeFixedPoint(true, 32, 0, 1.0, 0.5), kHalfType, true, {Single, kNo}, {Single, kYes}},
+    };
+    for (auto const& row : cases) {
+        const auto rule = makeFloatingPointPromotionMixedCastRule({row.out, row.in, false, row.strictSingle});
+        const FloatPromotion in = rule->resultForType(nullptr, row.in);
+        EXPECT_EQ(in, row.ofInput) << row.name;
+        EXPECT_EQ(rule->combineResults(nullptr, in, rule->resultForType(nullptr, row.out)), row.ofCast) << row.name;
+    }
+    EXPECT_TRUE(typeExceedsSingle(kDoubleType, 1.0, 1.0, 0.0));
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include <ktvarnex/dataTypeUtil/quantize.h>
 
 #include "ownNames.h"
+#include "type_basic/shortTypes.h"
 #include "type_basic/storedBits.h"
 
 #include <ktvarnex/client/clients.h>
@@ -29,11 +30,6 @@ struct Listener final : FxpIdleClient {
     void handleScaledDoublePotentialOverflow() override { heard += 'd'; }
     std::string heard;
 };
-
-constexpr fxpDataTypeProp scaledDouble(bool aIsSigned, int aWordLength, int aExponent = 0, double aBias = 0.0)
-{
-    return makeType(FXP_MODE_SCALED_DOUBLE, aIsSigned, aWordLength, aExponent, 1.0, aBias);
-}
 
 TEST(Quantize, GivesTheStoredValueAndTellsTheClient)
 {
@@ -80,11 +76,11 @@ TEST(Quantize, GivesTheStoredValueAndTellsTheClient)
         {kDoubleType, 0.1, near, saturate, 0.1, ""},
         {kSingleType, 0.1, near, saturate, 0.1f, ""},
         {kHalfType, 2049, near, saturate, 2048, ""},
-        {scaledDouble(true, 8), 1000, near, saturate, 1000, "d"},
-        {scaledDouble(true, 8), 127.5, near, saturate, 127.5, "d"},
-        {scaledDouble(true, 8, 2, 1.0), 509, near, saturate, 509, ""},
-        {scaledDouble(false, 8), -0.5, near, saturate, -0.5, "d"},
-        {scaledDouble(false, 8), -kInfinity, near, saturate, -kInfinity, "d"},
+        {scaledDouble(s(8)), 1000, near, saturate, 1000, "d"},
+        {scaledDouble(s(8)), 127.5, near, saturate, 127.5, "d"},
+        {scaledDouble(s(8, 2, 1.0, 1.0)), 509, near, saturate, 509, ""},
+        {scaledDouble(u(8)), -0.5, near, saturate, -0.5, "d"},
+        {scaledDouble(u(8)), -kInfinity, near, saturate, -kInfinity, "d"},
     };
     for (const auto& [type, value, rounding, overflow, expected, heard] : kCases) {
         SCOPED_TRACE(testing::Message() << value << " in mode " << type.mode << ", " << type.wordLength
@@ -94,7 +90,7 @@ TEST(Quantize, GivesTheStoredValueAndTellsTheClient)
         EXPECT_EQ(client.heard, heard);
     }
     Listener client;
-    EXPECT_TRUE(std::isnan(mpr_quantize(client, kNaN, scaledDouble(true, 8), near, saturate)));
+    EXPECT_TRUE(std::isnan(mpr_quantize(client, kNaN, scaledDouble(s(8)), near, saturate)));
     EXPECT_EQ(client.heard, "");
 }
 

@@ -160,11 +160,11 @@ TEST(RuleUtilities, DecidesOnOneInputOnlyForDoubles)
 TEST(RuleUtilities, NormalizesSlopes)
 {
     fxpDataTypeProp type = makeFixedPoint(true, 8, -3, 4.0);
-    EXPECT_EQ(slopeNormalizeReportingErrors(nullptr, type), nullptr);
+    EXPECT_EQ(slopeNormalizeReportingErrors(nullptr, &type), nullptr);
     EXPECT_TRUE(sameType(type, makeFixedPoint(true, 8, -1)));
 
     type.slopeAdjustmentFactor = -1.0;
-    EXPECT_EQ(slopeNormalizeReportingErrors(nullptr, type), nullptr);
+    EXPECT_EQ(slopeNormalizeReportingErrors(nullptr, &type), nullptr);
     EXPECT_EQ(type.slopeAdjustmentFactor, 1.0);
 
     // What the client throws comes to it once more, as an error, and what it keeps comes back.
@@ -176,7 +176,7 @@ TEST(RuleUtilities, NormalizesSlopes)
         int fCalls = 0;
     } throwing;
     type.slopeAdjustmentFactor = -1.0;
-    EXPECT_TRUE(isReported(slopeNormalizeReportingErrors(&throwing, type)));
+    EXPECT_TRUE(isReported(slopeNormalizeReportingErrors(&throwing, &type)));
     EXPECT_EQ(throwing.fCalls, 2);
 }
 

@@ -14,11 +14,6 @@
 
 namespace {
 
-constexpr fxpDataTypeProp scaledDouble(int aLength, int aExponent = 0)
-{
-    return makeType(FXP_MODE_SCALED_DOUBLE, true, aLength, aExponent);
-}
-
 struct PromotionCase {
     fxpDataTypeProp first, second, onMicro64, onMicro32, onAsic;
 };
@@ -48,7 +43,7 @@ TEST(StateChartTypes, PromotesIntegers)
         {s(32), u(32), u(32), u(32), u(32)},
         {s(32), s(32), s(32), s(32), s(32)},
         {u(8, -3, 1.5, 2.0), u(31, 7), s(32), s(32), s(32)}, // no scaling
-        {scaledDouble(8, -3), u(8), scaledDouble(32), scaledDouble(32), scaledDouble(32)},
+        {scaledDouble(s(8, -3)), u(8), scaledDouble(s(32)), scaledDouble(s(32)), scaledDouble(s(32))},
         // Of several words on the narrow target: one bit more where the unsigned one needs it.
         {s(40), u(40), s(64), s(41), u(40)},
         {s(40), u(39), s(64), s(41), s(40)},
@@ -76,7 +71,7 @@ TEST(StateChartTypes, PromotesOnTheBinaryPoint)
         // The slope of the one that reaches further, or the larger slope.
         {u(8, 0, 1.25), u(9, 0, 1.125), s(32, 0, 1.125), s(32, 0, 1.125), s(32, 0, 1.125)},
         {u(8, 0, 1.25), s(9, 0, 1.5), s(32, 0, 1.5), s(32, 0, 1.5), s(32, 0, 1.5)},
-        {scaledDouble(8, -3), u(8), scaledDouble(32, -3), scaledDouble(32, -3), scaledDouble(32, -3)},
+        {scaledDouble(s(8, -3)), u(8), scaledDouble(s(32, -3)), scaledDouble(s(32, -3)), scaledDouble(s(32, -3))},
     };
     expectPromotions(kCases, fxpBinaryPromotionWithScalingCr);
 }

@@ -2,6 +2,7 @@
 
 #include "dataTypeUtil/targetClient.h"
 #include "ownNames.h"
+#include "type_basic/shortTypes.h"
 
 #include <ktplatform/typeTable.h>
 #include <ktvarnex/client/internalClients.h>
@@ -22,18 +23,13 @@ namespace {
 
 constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
 
-constexpr fxpDataTypeProp scaledDouble(bool aIsSigned, int aWordLength, int aExponent = 0, double aSlope = 1.0)
-{
-    return makeType(FXP_MODE_SCALED_DOUBLE, aIsSigned, aWordLength, aExponent, aSlope);
-}
-
 TEST(ExtremeValue, IsANumberWhereThereIsOne)
 {
     fxpScalarOversized one, two, notANumber;
     one.FltPt = 1.0;
     two.FltPt = 2.0;
     notANumber.FltPt = kNaN;
-    for (fxpDataTypeProp const& type : {kDoubleType, kSingleType, kHalfType, scaledDouble(true, 16)}) {
+    for (fxpDataTypeProp const& type : {kDoubleType, kSingleType, kHalfType, scaledDouble(s(16))}) {
         for (auto const& [first, second, larger, smaller] : {std::array{one, two, two, one},
                                                              {two, one, two, one},
                                                              {notANumber, one, one, one},
@@ -71,7 +67,7 @@ TEST(PositiveRange, ComparesTheLargestValues)
         {kHalfType, u16, -1}, // 65504 and 65535
         {kDoubleType, kSingleType, 1},
         {kDoubleType, makeFixedPoint(false, 16, 1000), 1},
-        {kDoubleType, scaledDouble(true, 16), 0},
+        {kDoubleType, scaledDouble(s(16)), 0},
     };
     for (const auto& [first, second, expected] : kCases) {
         EXPECT_EQ(fxpGreaterPositiveRangeDtp(&first, &second), expected) << textOf(first) << ", " << textOf(second);
@@ -83,7 +79,7 @@ TEST(PositiveRange, FindsTheTypesOfIds)
 {
     TSTypeSys::DataTypeTable table;
     auto type = std::make_unique<TSTypeSys::DataType>("flts8", TSTypeSys::DataTypeKind::FixedPoint);
-    type->fProperties = scaledDouble(true, 8);
+    type->fProperties = scaledDouble(s(8));
     type->setIsValidFixptType(true);
     const int scaled = table.registerDataType(std::move(type));
     constexpr int kInt16 = 4, kUint16 = 5, kUnknown = 1000;
@@ -125,10 +121,10 @@ TEST(Superset, KnowsWhatFloatingTypesHold)
         {kHalfType, kHalfType, true},
         {kHalfType, makeFixedPoint(false, 1), false},
         {kDoubleType, kSingleType, true},
-        {scaledDouble(true, 8), kDoubleType, true},
-        {scaledDouble(true, 8, -4), kDoubleType, false},
+        {scaledDouble(s(8)), kDoubleType, true},
+        {scaledDouble(s(8, -4)), kDoubleType, false},
         {makeFixedPoint(true, 128), kHalfType, false},
-        {makeFixedPoint(true, 128), scaledDouble(true, 8), false},
+        {makeFixedPoint(true, 128), scaledDouble(s(8)), false},
     };
     for (const auto& [first, second, expected] : kCases)
         EXPECT_EQ(fxpDataTypeSupersetsDataType(&first, &second), expected) << textOf(first) << ", " << textOf(second);
@@ -183,8 +179,8 @@ TEST(SmallestType, HoldsTheValueInTheFewestBits)
     expectType(0.0, makeFixedPoint(false, 1));
     expectType(0x1p-1074, makeFixedPoint(false, 1, -1074));
     // A scaled double rounds nothing, whatever its length.
-    expectType(5.0, scaledDouble(false, 1, 2));
-    expectType(-5.0, scaledDouble(true, 2, 2));
+    expectType(5.0, scaledDouble(u(1, 2)));
+    expectType(-5.0, scaledDouble(s(2, 2)));
 
     std::mt19937_64 random(8);
     for (int round = 0; round < 20000; ++round) {

@@ -14,3 +14,10 @@ constexpr fxpDataTypeProp s(int aWordLength, int aExponent = 0, double aSlope = 
 {
     return makeFixedPoint(true, aWordLength, aExponent, aSlope, aBias);
 }
+
+/// The scaled double with the word length and scaling of a fixed-point type.
+constexpr fxpDataTypeProp scaledDouble(fxpDataTypeProp aType)
+{
+    aType.mode = FXP_MODE_SCALED_DOUBLE;
+    return aType;
+}

@@ -12,6 +12,7 @@ namespace IRInstrumentation {
 struct KTVARNEX_API BlockClientProperties final : InstrumentationClientProperties {
     /// A struct of the host, one field a member; the counts are a struct of their own, "OverflowLogs".
     ktvarnex::cxArrayPtr packageData() const override;
+    ktvarnex::cxArrayPtr packageOverflowLogs() const;
     bool isValid() const override { return !path.empty(); }
 
     std::u16string blockIdentifier;

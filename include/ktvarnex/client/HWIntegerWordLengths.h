@@ -147,7 +147,7 @@ private:
     {
         return {aKind, fWidths.data(), aPosition, getNumIntegers()};
     }
-    void sortAround(unsigned int aNominal);
+    void sortWidths();
     void rehash();
 
     std::vector<unsigned int> fWidths;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <ktvarnex/client/FxpEvent.h>
+#include <ktvarnex/client/utilMessages.h>
 
 #include <cstdint>
 #include <string>
@@ -10,7 +11,7 @@
 
 namespace ktvarnex {
 
-/// The message of a kind in the host's catalogue, under the component "TessarilFixedPoint:util".
+/// The message of a kind in the host's catalogue, under `kUtilComponent`.
 KTVARNEX_API char const* messageIdOf(FxpEventKind aKind);
 
 /// Something happened to a value. The message names the client.
@@ -19,7 +20,7 @@ public:
     using FxpEvent::FxpEvent;
     tssvDiagnosticImpl* getDiagnostic() const override
     {
-        return tssvCreateDiagnosticFromMessageID({"TessarilFixedPoint:util", messageIdOf(aKind), getSourceInfo()});
+        return tssvCreateDiagnosticFromMessageID({kUtilComponent, messageIdOf(aKind), getSourceInfo()});
     }
     FxpEventKind getEventIdentifier() const override { return aKind; }
 };
@@ -33,27 +34,36 @@ using FxpDivisionByZeroEvent = ktvarnex::FxpValueEvent<ktvarnex::FXP_EVENT_DIVIS
 /// Which constant of a cast an event is about: 0 the net bias, anything else the net slope.
 enum FxpDiagnosticType : std::uint32_t { FXP_NET_BIAS = 0, FXP_NET_SLOPE = 1 };
 
-namespace ktvarnex {
-
-/// A constant of a cast isn't what it should be: it underflowed, overflowed or lost precision.
-class KTVARNEX_API FxpNetScalingEvent final : public FxpEvent {
+/// A constant of a cast isn't what it should be. The derived class says whether it underflowed, overflowed or lost
+/// precision; the message gives both values and their difference.
+class KTVARNEX_API FxpNetScalingDiagnosticBase : public FxpEvent {
 public:
-    FxpNetScalingEvent(FxpEventKind aKind, VarnexClientInterface const& aClient, double aQuantized, double aIdeal,
-                       FxpDiagnosticType aWhat)
-        : FxpEvent(aClient), fKind(aKind), fQuantized(aQuantized), fIdeal(aIdeal), fWhat(aWhat)
+    FxpNetScalingDiagnosticBase(VarnexClientInterface const& aClient, double aQuantized, double aIdeal,
+                                FxpDiagnosticType aWhat)
+        : FxpEvent(aClient), fQuantized(aQuantized), fIdeal(aIdeal), fWhat(aWhat)
     {
     }
     tssvDiagnosticImpl* getDiagnostic() const override;
-    FxpEventKind getEventIdentifier() const override { return fKind; }
 
 private:
-    const FxpEventKind fKind;
     const double fQuantized;
     const double fIdeal;
     const FxpDiagnosticType fWhat;
 };
 
+namespace ktvarnex {
+
+template <FxpEventKind aKind> class FxpNetScalingEvent final : public FxpNetScalingDiagnosticBase {
+public:
+    using FxpNetScalingDiagnosticBase::FxpNetScalingDiagnosticBase;
+    FxpEventKind getEventIdentifier() const override { return aKind; }
+};
+
 } // namespace ktvarnex
+using FxpNetScalingDiagnosticUnderflow = ktvarnex::FxpNetScalingEvent<ktvarnex::FXP_EVENT_NET_SCALING_UNDERFLOW>;
+using FxpNetScalingDiagnosticOverflow = ktvarnex::FxpNetScalingEvent<ktvarnex::FXP_EVENT_NET_SCALING_OVERFLOW>;
+using FxpNetScalingDiagnosticPrecisionLoss =
+    ktvarnex::FxpNetScalingEvent<ktvarnex::FXP_EVENT_NET_SCALING_PRECISION_LOSS>;
 
 /// A net slope that no constant comes close to, as text.
 class KTVARNEX_API FxpNetScalingDiagnosticUnderflowNoQuantError final : public FxpEvent {

@@ -54,12 +54,12 @@ public:
     {
         return getDiagnosticSetting_DivByZero() != 0 && isEnabled(kDivideByZero);
     }
-    virtual void disableReportFixptConstUnderflowDiagnostic() { disableReport(kConstUnderflow); }
-    virtual void disableReportFixptConstOverflowDiagnostic() { disableReport(kConstOverflow); }
-    virtual void disableReportFixptConstPrecisionLossDiagnostic() { disableReport(kConstPrecisionLoss); }
-    virtual void disableReportFixptWrapOnOverflowDiagnostic() { disableReport(kWrap); }
-    virtual void disableReportFixptSaturateOnOverflowDiagnostic() { disableReport(kSaturate); }
-    virtual void disableReportFixptDivideByZeroDiagnostic() { disableReport(kDivideByZero); }
+    virtual void disableReportFixptConstUnderflowDiagnostic() { disable(kConstUnderflow); }
+    virtual void disableReportFixptConstOverflowDiagnostic() { disable(kConstOverflow); }
+    virtual void disableReportFixptConstPrecisionLossDiagnostic() { disable(kConstPrecisionLoss); }
+    virtual void disableReportFixptWrapOnOverflowDiagnostic() { disable(kWrap); }
+    virtual void disableReportFixptSaturateOnOverflowDiagnostic() { disable(kSaturate); }
+    virtual void disableReportFixptDivideByZeroDiagnostic() { disable(kDivideByZero); }
     virtual void enableReportFixptWrapOnOverflowDiagnostic() { enable(kWrap); }
     virtual void enableReportFixptSaturateOnOverflowDiagnostic() { enable(kSaturate); }
     /// Lets the three run-time reports speak again; those about constants stay as they are.
@@ -91,9 +91,24 @@ public:
         kConstOverflow = 16,
         kConstPrecisionLoss = 32,
     };
-    bool isReportDisabled(Report aReport) const { return !isEnabled(aReport); }
-    /// Tells whether the report was off before, so that of several threads one makes the message.
-    bool disableReport(Report aReport) { return (fDisabled.fetch_or(aReport) & aReport) != 0; }
+    /// Of several threads that are about to send a report, only the one that holds its claim does. A claim lasts for
+    /// one message and has no effect on whether the report is enabled.
+    class ReportClaim {
+    public:
+        ReportClaim(fxpClientProp& aClient, Report aReport)
+            : fClient(aClient), fHeld(aReport & ~aClient.fClaimed.fetch_or(aReport))
+        {
+        }
+        ~ReportClaim() { fClient.fClaimed.fetch_and(std::uint8_t(~fHeld)); }
+        ReportClaim(ReportClaim const&) = delete;
+        ReportClaim& operator=(ReportClaim const&) = delete;
+
+        bool isHeld() const { return fHeld != 0; }
+
+    private:
+        fxpClientProp& fClient;
+        const int fHeld; ///< the report's bit, or 0 when another thread has it
+    };
 
 protected:
     fxpClientProp() = default;
@@ -101,9 +116,11 @@ protected:
 
 private:
     bool isEnabled(int aReport) const { return (fDisabled.load(std::memory_order_relaxed) & aReport) == 0; }
+    void disable(Report aReport) { fDisabled.fetch_or(aReport); }
     void enable(int aReports) { fDisabled.fetch_and(std::uint8_t(~aReports)); }
 
     std::atomic<std::uint8_t> fDisabled = 0;
+    std::atomic<std::uint8_t> fClaimed = 0;
 };
 
 /// Throws "this client met an error", with the diagnostic, which may be null, as its cause.

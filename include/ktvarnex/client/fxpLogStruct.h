@@ -9,7 +9,10 @@
 
 namespace ktvarnex {
 
-/// Counts from any thread and stops at 2147483647, the largest number that the host can take.
+/// The largest count that the host can take. All counts of a log stop there.
+inline constexpr std::uint32_t kMostCount = std::numeric_limits<std::int32_t>::max();
+
+/// Counts from any thread.
 class FxpEventCounter {
 public:
     FxpEventCounter(std::uint32_t aCount = 0) : fCount(aCount) {}
@@ -20,24 +23,23 @@ public:
         return *this;
     }
 
-    operator std::uint32_t() const { return std::min(fCount.load(std::memory_order_relaxed), kMost); }
+    operator std::uint32_t() const { return std::min(fCount.load(std::memory_order_relaxed), kMostCount); }
 
     FxpEventCounter& operator++()
     {
         // Threads that arrive together may pass the end by their number, which reading hides.
-        if (fCount.load(std::memory_order_relaxed) < kMost) fCount.fetch_add(1, std::memory_order_relaxed);
+        if (fCount.load(std::memory_order_relaxed) < kMostCount) fCount.fetch_add(1, std::memory_order_relaxed);
         return *this;
     }
     FxpEventCounter& operator+=(std::uint32_t aMore)
     {
         std::uint32_t before = fCount.load(std::memory_order_relaxed);
-        while (!fCount.compare_exchange_weak(before, std::min(before, kMost) + std::min(aMore, kMost),
+        while (!fCount.compare_exchange_weak(before, std::min(before, kMostCount) + std::min(aMore, kMostCount),
                                              std::memory_order_relaxed)) {}
         return *this;
     }
 
 private:
-    static constexpr std::uint32_t kMost = std::numeric_limits<std::int32_t>::max();
     std::atomic<std::uint32_t> fCount;
 };
 

@@ -24,6 +24,50 @@ enum class FloatPriority : std::int32_t { Half = 0, Single = 1, Double = 2 };
 
 namespace DatatypeRules {
 
+/// What one type, or several together, ask for. The priority of a type that isn't floating counts once it meets one
+/// that is.
+struct KTVARNEX_API FloatingPointPromotionResult {
+    using DataTypePriority = ktvarnex::FloatPriority;
+
+    bool needPromoteToFloat() const { return status == FXP_DTRULE_FLOATPT_YES; }
+    bool isOutputType(DataTypePriority aPriority) const { return needPromoteToFloat() && priority == aPriority; }
+    /// Writes the floating type. A result that isn't floating leaves the record as it is.
+    void toOutputFxpDataType(fxpDataTypeProp& aType) const;
+    void toOutputFxpDataType(fxpDataTypeProp& aType, fxpDtRuleFloatPtStatus& aStatus) const
+    {
+        toOutputFxpDataType(aType);
+        aStatus = status;
+    }
+    bool operator==(FloatingPointPromotionResult const&) const = default;
+
+    DataTypePriority priority = DataTypePriority::Half;
+    fxpDtRuleFloatPtStatus status = FXP_DTRULE_FLOATPT_NO;
+};
+
+/// Judges one type at a time and folds the answers together. The client may be null.
+class KTVARNEX_API FloatingPointPromotionRule {
+public:
+    virtual ~FloatingPointPromotionRule();
+    virtual FloatingPointPromotionResult resultForType(VarnexClientInterface const* aClient,
+                                                       fxpDataTypeProp const& aType) const = 0;
+    virtual FloatingPointPromotionResult combineResults(VarnexClientInterface const* aClient,
+                                                        FloatingPointPromotionResult const& aFirst,
+                                                        FloatingPointPromotionResult const& aSecond) const = 0;
+};
+
+/// Half or single, as the client's custom rule wants it for a half or a type that isn't floating; half without a
+/// client.
+KTVARNEX_API ktvarnex::FloatPriority floatPriorityFromCustomRule(VarnexClientInterface const* aClient,
+                                                                 fxpDataTypeProp const& aType);
+
+/// Raises half to single unless the client computes in half. Without a client the process-wide switch decides.
+KTVARNEX_API void adjustHalfPriorityForStrictHalf(VarnexClientInterface const* aClient,
+                                                  ktvarnex::FloatPriority& aPriority);
+
+/// Whether single precision could change the result of a cast that has this net scaling and this type on one side.
+KTVARNEX_API bool typeExceedsSingle(fxpDataTypeProp const& aType, double aNetSlope, double aNetSlopeAdjustment,
+                                    double aNetBias);
+
 /// Whether half precision doesn't hold all values of a type.
 KTVARNEX_API bool typeExceedsHalf(fxpDataTypeProp const& aType);
 

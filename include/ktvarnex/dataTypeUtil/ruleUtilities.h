@@ -58,6 +58,6 @@ fxpDataTypeRuleMul_ErrorOnExcessBits(VarnexClientInterface* aClient, fxpDataType
 KTVARNEX_API bool isBooleanLikeType(fxpDataTypeProp const& aType);
 
 /// `VARNEX::slopeNormalize` for rules: what it throws is reported.
-KTVARNEX_API tssvDiagnosticImpl* slopeNormalizeReportingErrors(VarnexClientInterface* aClient, fxpDataTypeProp& aType);
+KTVARNEX_API tssvDiagnosticImpl* slopeNormalizeReportingErrors(VarnexClientInterface* aClient, fxpDataTypeProp* aType);
 
 } // namespace DatatypeRules

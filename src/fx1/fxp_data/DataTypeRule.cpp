@@ -50,7 +50,7 @@ void DataTypeRule::uminus(DataType const& aInType, DataType const& aOutType, Dat
     VarnexClientInterface const* const client = clientOf(fBlock.get());
     const FloatPromotion promotion =
         combineForOperation(client, operationPromotionOf(client, in), operationPromotionOf(client, out));
-    if (promotion.isFloating()) {
+    if (promotion.needPromoteToFloat()) {
         aBetween = floatingType(promotion.priority);
         return;
     }

@@ -20,6 +20,8 @@
 #include <ktvarnex/fx1/fxp_util/scalar/scalarSums.h>
 #include <ktvarnex/fx1/fxp_util/selection/fxpSumDerivedInfo.h>
 
+#include <compare>
+
 namespace FXP {
 
 using namespace TessarilFixedPoint::data;
@@ -138,16 +140,16 @@ static DataValue sumOnTarget(fxpBlockProperties* aBlock, bool aIsAdd, DataType c
                                  out, aBlock, aIsAdd, aMode.overflow == FXP_OVERFLOW_SATURATE,
                                  fxpModeRounding(aMode.rounding));
     const fxpDataTypeProp calc = info.fxpDtpForOp();
-    const auto enter = [&](DataValue const& aValue) {
-        fxpDataTypeProp type = aValue.getDataType().getFxpDataTypeProp();
-        type.bias = 0.0;
-        const DataValue unbiased(type, aValue.getFatVal());
-        if (!info.hasSaturate()) return cast(aBlock, unbiased, calc, aMode);
+    // A floating sum takes its operands with their biases; the output of a fixed-point one makes up for them.
+    const auto enter = [&](DataValue const& aOperand) {
+        if (!info.hasSaturate() || DataType(calc).isTrueFloat()) return cast(aBlock, aOperand, calc, aMode);
         fxpDataTypeProp narrow = isBoolean(calc) ? kUint8Type : calc;
         narrow.wordLength = info.fxpDtpY0().wordLength;
-        return cast(aBlock, cast(aBlock, unbiased, narrow, aMode), calc, aMode);
+        return cast(aBlock, cast(aBlock, aOperand, narrow, aMode), calc, aMode);
     };
-    const DataValue sum = accumulate(aBlock, operation, enter(aFirst), enter(aSecond), aMode);
+    const DataValue first = enter({info.fxpDtpU0ZeroBias(), aFirst.getFatVal()});
+    const DataValue second = enter({info.fxpDtpU1ZeroBias(), aSecond.getFatVal()});
+    const DataValue sum = accumulate(aBlock, operation, first, second, aMode);
     return {aType, cast(aBlock, sum, info.fxpDtpY0NetBias(), aMode).getFatVal()};
 }
 
@@ -206,6 +208,54 @@ int DataValue::compare(DataValue const& aOther, MathControl& aControl) const
                                               &aOther.record(), &order, mode.rounding, mode.overflow, false));
     aControl.reportMathEvents();
     return order;
+}
+
+/// Unordered when a NaN is involved; nothing is compared then, and no event reported.
+template <class Context>
+static std::partial_ordering order(DataValue const& aFirst, DataValue const& aSecond, Context& aContext)
+{
+    return aFirst.isNaN() || aSecond.isNaN() ? std::partial_ordering::unordered
+                                             : aFirst.compare(aSecond, aContext) <=> 0;
+}
+bool DataValue::isEqual(DataValue const& aOther, fxpBlockProperties* aBlock) const
+{
+    return std::is_eq(order(*this, aOther, aBlock));
+}
+bool DataValue::isEqual(DataValue const& aOther, MathControl& aControl) const
+{
+    return std::is_eq(order(*this, aOther, aControl));
+}
+bool DataValue::isLessThan(DataValue const& aOther, fxpBlockProperties* aBlock) const
+{
+    return std::is_lt(order(*this, aOther, aBlock));
+}
+bool DataValue::isLessThan(DataValue const& aOther, MathControl& aControl) const
+{
+    return std::is_lt(order(*this, aOther, aControl));
+}
+bool DataValue::isLessThanOrEqual(DataValue const& aOther, fxpBlockProperties* aBlock) const
+{
+    return std::is_lteq(order(*this, aOther, aBlock));
+}
+bool DataValue::isLessThanOrEqual(DataValue const& aOther, MathControl& aControl) const
+{
+    return std::is_lteq(order(*this, aOther, aControl));
+}
+bool DataValue::isGreaterThan(DataValue const& aOther, fxpBlockProperties* aBlock) const
+{
+    return std::is_gt(order(*this, aOther, aBlock));
+}
+bool DataValue::isGreaterThan(DataValue const& aOther, MathControl& aControl) const
+{
+    return std::is_gt(order(*this, aOther, aControl));
+}
+bool DataValue::isGreaterThanOrEqual(DataValue const& aOther, fxpBlockProperties* aBlock) const
+{
+    return std::is_gteq(order(*this, aOther, aBlock));
+}
+bool DataValue::isGreaterThanOrEqual(DataValue const& aOther, MathControl& aControl) const
+{
+    return std::is_gteq(order(*this, aOther, aControl));
 }
 
 /// Only fixed point has bits to work on.

@@ -24,11 +24,6 @@ namespace {
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
 
-constexpr fxpDataTypeProp scaledDouble(int aExponent, double aSlope, double aBias)
-{
-    return makeType(FXP_MODE_SCALED_DOUBLE, true, 16, aExponent, aSlope, aBias);
-}
-
 /// An element with its own memory. A stored integer fills it: each container reads its part.
 struct Sample {
     template <class Number> Sample(Number aNumber, fxpDataTypeProp const& aType) : type(aType)
@@ -62,8 +57,8 @@ TEST(ExactValueOfElement, HasTheTypeOfItsContainerAndScaling)
              Case{{7, makeType(fxpModeDataType(6), false, 64)}, "7 in u8 e0"},
              Case{{-0.0, kDoubleType}, "0 in s54 e-1000"},
              Case{{0.1, kDoubleType}, "3602879701896397<<1 in s54 e-56"},
-             Case{{2.0, scaledDouble(4, 1, 0)}, "1<<52 in s54 e-47"},
-             Case{{2.0, scaledDouble(0, 1.5, 0)}, "3<<103 in s108 e-103"},
+             Case{{2.0, scaledDouble(s(16, 4, 1, 0))}, "1<<52 in s54 e-47"},
+             Case{{2.0, scaledDouble(s(16, 0, 1.5, 0))}, "3<<103 in s108 e-103"},
              Case{{1.5, kHalfType}, "12582912 in s25 e-23"},
              Case{{-1.0, kSingleType}, "-8388608 in s25 e-23"},
          })
@@ -107,7 +102,7 @@ TEST(SpecialValues, DecideDifferencesAndOrders)
     constexpr int kOrders[4][4] = {{0, 1, -102, 1}, {-1, 0, -102, -1}, {-101, -101, -100, -101}, {-1, 1, -102, 0}};
     constexpr double kNumbers[] = {kInfinity, -kInfinity, kNaN, 5.0};
 
-    for (fxpDataTypeProp const& type : {kDoubleType, kSingleType, kHalfType, scaledDouble(2, 1.5, -7)})
+    for (fxpDataTypeProp const& type : {kDoubleType, kSingleType, kHalfType, scaledDouble(s(16, 2, 1.5, -7))})
         for (int row = 0; row < 4; ++row)
             for (int column = 0; column < 4; ++column) {
                 const Sample first(kNumbers[row], type), second(kNumbers[column], type);
@@ -142,7 +137,8 @@ Valued randomElement(std::mt19937_64& aRandom)
     const Fraction factor = timesPowerOfTwo(Fraction(slope), exponent);
 
     if (aRandom() % 2 == 0) {
-        const fxpDataTypeProp type = oneOf(kDoubleType, kSingleType, kHalfType, scaledDouble(exponent, slope, bias));
+        const fxpDataTypeProp type =
+            oneOf(kDoubleType, kSingleType, kHalfType, scaledDouble(s(16, exponent, slope, bias)));
         double number = (int(aRandom() % 17) - 8) / 2.0;
         if (!isHalf(type) && aRandom() % 2 == 0) number = std::ldexp(aRandom(), -60);
         if (isSingleMode(type)) number = float(number);
@@ -206,7 +202,7 @@ TEST(Order, IsExactOrThatOfRoundedValues)
              Case{{kNaN, kHalfType}, {1.0, kHalfType}, -101, 2},
              Case{{1.0, kHalfType}, {kNaN, kHalfType}, -102, 2},
              // 0.75 of the smallest double
-             Case{{0x1p-1074, scaledDouble(0, 1.5, 0)}, {0x3p-1074, scaledDouble(-2, 1.5, 0)}, 1, 0},
+             Case{{0x1p-1074, scaledDouble(s(16, 0, 1.5, 0))}, {0x3p-1074, scaledDouble(s(16, -2, 1.5, 0))}, 1, 0},
          })
         EXPECT_EQ(std::pair(compare(first, second), compareRounded(first, second)), std::pair(exact, rounded))
             << textOf(first.type) << " and " << textOf(second.type);
@@ -220,7 +216,7 @@ TEST(SignOfElement, SeesABiasThatCancelsTheRest)
     EXPECT_EQ(sign(Sample(2, u(8, -2, 1, -0.5))), 0);
     EXPECT_EQ(sign(Sample(0, u(8, 0, 1, -0.5))), -1);
     EXPECT_EQ(sign(Sample(-3, s(16, 0, 1, 3.5))), 1);
-    EXPECT_EQ(sign(Sample(-kInfinity, scaledDouble(0, 1, 5))), -1);
+    EXPECT_EQ(sign(Sample(-kInfinity, scaledDouble(s(16, 0, 1, 5)))), -1);
 }
 
 TEST(ElementAsDouble, RoundsEach64Bits)
@@ -240,7 +236,7 @@ TEST(ElementAsDouble, RoundsEach64Bits)
              Case{{-1, s(8, -2000)}, 0.0},
              Case{{3, u(8, 2147483647)}, kInfinity},
              Case{{3, u(8, -1, 1.5, 2)}, 4.25},
-             Case{{3.0, scaledDouble(-1, 1.5, 2)}, 4.25},
+             Case{{3.0, scaledDouble(s(16, -1, 1.5, 2))}, 4.25},
              Case{{1, makeType(FXP_MODE_BOOLEAN, false, 1, 4, 1.5, 2)}, 1.0},
              Case{{-1.5, kHalfType}, -1.5},
              Case{{0x1p-149, kSingleType}, 0x1p-149},
@@ -281,8 +277,8 @@ TEST(Spacing, IsThatOfTheTypeOrOfTheNumber)
     for (const auto& [element, distance] : {
              Case{{100, u(8, 3, 1, 2)}, "1 in u8 e3"},
              Case{{100, s(16, 2, 1.5, 2)}, "3<<51 in s70 e-50"},
-             Case{{100.0, scaledDouble(2, 1.5, 2)}, "3<<51 in s70 e-50"},
-             Case{{100.0, scaledDouble(2, 1, 0)}, "1 in s16 e2"},
+             Case{{100.0, scaledDouble(s(16, 2, 1.5, 2))}, "3<<51 in s70 e-50"},
+             Case{{100.0, scaledDouble(s(16, 2, 1, 0))}, "1 in s16 e2"},
              Case{{1, kBooleanType}, "1 in u8 e0"},
              Case{{-1.0, kDoubleType}, "1 in s54 e-52"},
              Case{{1.5, kDoubleType}, "1 in s54 e-52"},

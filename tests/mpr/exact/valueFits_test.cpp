@@ -27,11 +27,6 @@ namespace {
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
 
-constexpr fxpDataTypeProp scaledDouble(int aExponent = 0, double aSlope = 1.0, double aBias = 0.0)
-{
-    return makeType(FXP_MODE_SCALED_DOUBLE, true, 16, aExponent, aSlope, aBias);
-}
-
 /// Every value of a small type, in the order of its stored integers.
 std::vector<double> valuesOf(fxpDataTypeProp const& aType)
 {
@@ -78,7 +73,7 @@ TEST(ValueFits, WhenAFloatingNumberIsIt)
         ASSERT_EQ(isValueFitInType(value, &kHalfType), asHalf == value) << value;
         ASSERT_EQ(isValueFitInType(-value, &kSingleType), float(value) == value) << value;
 
-        const auto scaled = scaledDouble(-3, 1.5);
+        const auto scaled = scaledDouble(s(16, -3, 1.5));
         const auto stored = double(value / 0.1875L);
         ASSERT_EQ(isValueFitInType(value, &scaled), stored * 0.1875L == value) << value;
     }
@@ -101,14 +96,14 @@ TEST(ValueFits, ForLongAndUnusualElements)
              {s(128), kMin + 1, kDoubleType, false},
              {u(128), kMin, u(1, 127), true},
              {u(128), kMin, s(128), false},
-             {u(64, -53), 20266198323167235, scaledDouble(0, 1.5), true}, // 1.5 * (1.5 + 2^-52)
-             {u(64, -53), 20266198323167236, scaledDouble(0, 1.5), false},
+             {u(64, -53), 20266198323167235, scaledDouble(s(16, 0, 1.5)), true}, // 1.5 * (1.5 + 2^-52)
+             {u(64, -53), 20266198323167236, scaledDouble(s(16, 0, 1.5)), false},
              {u(54), (Int128{1} << 53) + 1, kDoubleType, false},
              {u(54), (Int128{1} << 53) + 2, kDoubleType, true},
              {u(8, -1075), 3, kDoubleType, false},
              {u(8, -1075), 2, kDoubleType, true},
-             {scaledDouble(1, 1.5, 0.5), bits(2.5), u(4), true}, // 8
-             {scaledDouble(1, 1.5, 0.5), bits(2.5), u(3), false},
+             {scaledDouble(s(16, 1, 1.5, 0.5)), bits(2.5), u(4), true}, // 8
+             {scaledDouble(s(16, 1, 1.5, 0.5)), bits(2.5), u(3), false},
              {kDoubleType, bits(-0.0), kBooleanType, true},
              {u(2), 1, kBooleanType, true},
              {u(2), 2, kBooleanType, false},
@@ -136,7 +131,7 @@ TEST(ValueFits, ForNumbersThatAreNotFinite)
     for (const auto& [to, fits, halfFits] : {
              Case{kDoubleType, true, true},
              {kSingleType, true, true},
-             {scaledDouble(3, 1.5, 1.0), true, true},
+             {scaledDouble(s(16, 3, 1.5, 1.0)), true, true},
              {kHalfType, false, true},
              {u(8), false, false},
              {u(8, 0, 1.5), false, false},
@@ -176,9 +171,9 @@ TEST(FiniteFits, AsksForTheSignsOfAType)
              {u(128, 2'000'000'000, 1.5, -255), true, true},
              {s(128, -2'000'000'000, 1.5, 1e-300), false, true},
              {makeType(FXP_MODE_SCALED_DOUBLE, false, 8), false, true},
-             {scaledDouble(0, 1.0, kLargest), false, true},
-             {scaledDouble(0, 1.25, kLargest), true, true},
-             {scaledDouble(-1, 1.0, -kLargest), true, false},
+             {scaledDouble(s(16, 0, 1.0, kLargest)), false, true},
+             {scaledDouble(s(16, 0, 1.25, kLargest)), true, true},
+             {scaledDouble(s(16, -1, 1.0, -kLargest)), true, false},
          }) {
         SCOPED_TRACE(getStringFromSignalType(type));
         EXPECT_EQ(isFiniteNegativeFitInType(&type), negative);
@@ -193,7 +188,7 @@ TEST(FullPrecisionRadixType, HoldsEveryValueWithoutSlopeAndBias)
              {u(8, 0, 1.5, 3), u(11, -1)},
              {u(8, 0, 1.5, -3), s(12, -1)},
              {s(8, -4, 1.0, 0.5), s(9, -4)},
-             {scaledDouble(2, 1.25), s(19, 0)},
+             {scaledDouble(s(16, 2, 1.25)), s(19, 0)},
              {s(8, 3), s(8, 3)},
              {kHalfType, kHalfType},
          }) {

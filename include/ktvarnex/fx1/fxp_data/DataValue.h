@@ -30,7 +30,7 @@ class KTVARNEX_API DataValue {
 public:
     /// The double 0.
     DataValue() : fType(DataType::doubleT()) {}
-    /// Fixed-point values have at most 128 bits.
+    /// A stored integer has 1 to 128 bits; any other length is thrown.
     DataValue(DataType const& aType, DataStorage const& aStorage);
 
     static DataValue fromDouble(DataType const& aType, double aValue, MathMode const& aMode);
@@ -38,7 +38,7 @@ public:
     static DataValue fromUint64(unsigned long aValue);
     /// An element in the container of its type.
     static DataValue fromCompact(DataType const& aType, void const* aContainer);
-    /// Words of a stored integer, the lowest first.
+    /// Words of a stored integer, the lowest first. The type must be fixed point.
     static DataValue fromUint64ChunkVector(DataType const& aType, std::vector<unsigned long> const& aChunks,
                                            int aChunkSize);
     /// For a fixed-point type the text is the stored integer, otherwise the value. "0x", "0b" and "0o" tell another
@@ -104,6 +104,8 @@ public:
     DataValue minus(DataType const& aType, DataValue const& aOther, MathControl& aControl) const;
     DataValue multiplyBy(DataType const& aType, DataValue const& aOther, MathControl& aControl) const;
     DataValue divideBy(DataType const& aType, DataValue const& aOther, MathControl& aControl) const;
+    /// A negation in an unsigned type under saturate gives 0 and no event, whatever the output type, as generated code
+    /// does. An unsigned value is negated in its own type unless the target widens it to a signed int.
     DataValue uminus(DataType const& aType, MathControl& aControl) const;
     /// A negative value becomes unsigned.
     DataValue abs(MathControl& aControl) const;
@@ -111,27 +113,17 @@ public:
     /// 1, 0 or -1, 2 with a NaN, and -10 when the client stopped it.
     int compare(DataValue const& aOther, fxpBlockProperties* aBlock) const;
     int compare(DataValue const& aOther, MathControl& aControl) const;
-    // A NaN is neither equal nor less nor greater. `Context` is a block or a control.
-    template <class Context> bool isEqual(DataValue const& aOther, Context&& aContext) const
-    {
-        return areNumbers(aOther) && compare(aOther, aContext) == 0;
-    }
-    template <class Context> bool isLessThan(DataValue const& aOther, Context&& aContext) const
-    {
-        return areNumbers(aOther) && compare(aOther, aContext) < 0;
-    }
-    template <class Context> bool isLessThanOrEqual(DataValue const& aOther, Context&& aContext) const
-    {
-        return areNumbers(aOther) && compare(aOther, aContext) <= 0;
-    }
-    template <class Context> bool isGreaterThan(DataValue const& aOther, Context&& aContext) const
-    {
-        return areNumbers(aOther) && compare(aOther, aContext) > 0;
-    }
-    template <class Context> bool isGreaterThanOrEqual(DataValue const& aOther, Context&& aContext) const
-    {
-        return areNumbers(aOther) && compare(aOther, aContext) >= 0;
-    }
+    // A NaN is neither equal nor less nor greater.
+    bool isEqual(DataValue const& aOther, fxpBlockProperties* aBlock) const;
+    bool isEqual(DataValue const& aOther, MathControl& aControl) const;
+    bool isLessThan(DataValue const& aOther, fxpBlockProperties* aBlock) const;
+    bool isLessThan(DataValue const& aOther, MathControl& aControl) const;
+    bool isLessThanOrEqual(DataValue const& aOther, fxpBlockProperties* aBlock) const;
+    bool isLessThanOrEqual(DataValue const& aOther, MathControl& aControl) const;
+    bool isGreaterThan(DataValue const& aOther, fxpBlockProperties* aBlock) const;
+    bool isGreaterThan(DataValue const& aOther, MathControl& aControl) const;
+    bool isGreaterThanOrEqual(DataValue const& aOther, fxpBlockProperties* aBlock) const;
+    bool isGreaterThanOrEqual(DataValue const& aOther, MathControl& aControl) const;
     int compareToZero(fxpBlockProperties* aBlock) const;
     bool isZero(fxpBlockProperties* aBlock) const { return !isNaN() && compareToZero(aBlock) == 0; }
     bool isLargeThanZero(fxpBlockProperties* aBlock) const { return !isNaN() && compareToZero(aBlock) == 1; }
@@ -147,7 +139,8 @@ public:
     int floorLog2Value() const;                      ///< of a positive integer
     bool isNegativeOne(MathControl& aControl, fxpBlockProperties* aBlock) const;
 
-    // Bits of a fixed-point value. Another value's bits are read as if they had this one's type.
+    // Bits of a fixed-point value. Another value's bits are read as if they had this one's type. Other types, and
+    // negative counts where no direction is given for them, are thrown.
 
     DataValue fixptShiftLeft(int aCount) const;
     DataValue fixptShiftRightLogical(int aCount) const;
@@ -165,7 +158,8 @@ public:
     unsigned int getU32BitRegion(unsigned int aIndex) const;
     unsigned int setU32BitRegion(unsigned int aValue, unsigned int aIndex);
 
-    /// Whether a type holds the value exactly.
+    /// Whether a type holds the value exactly. A decimal slope or bias such as 0.1 stands for the number that it was
+    /// rounded from, so 3 * 0.1 is 0.3. A block's counts of wraps and saturations start anew and tell of the cast.
     bool fitsIn(DataType const& aType, fxpBlockProperties* aBlock) const;
     bool fitsIn(DataType const& aType, MathControl& aControl) const;
     boost::logic::tribool fitsInDouble() const { return fitsIn(DataType::doubleT(), nullptr); }
@@ -182,7 +176,6 @@ public:
 
 private:
     fxpDataTypeProp const& record() const { return fType.getFxpDataTypeProp(); }
-    bool areNumbers(DataValue const& aOther) const { return !isNaN() && !aOther.isNaN(); }
 
     DataType fType;
     DataStorage fStorage = {};

@@ -1,6 +1,7 @@
 #include "fx1/fxp_util/arrays/arrayFrame.h"
 
 #include "client/clientQueries.h"
+#include "ownNames.h"
 
 #include <ktvarnex/client/reporting.h>
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
@@ -14,7 +15,7 @@ tssvDiagnosticImpl* reportFailedChecks(fxpBlockProperties* aBlock, char const* a
     for (auto const& [hasFailed, message] : aChecks) {
         if (!hasFailed) continue;
         tssvDiagnosticImpl* const diagnostic =
-            FixPt_ReportDiagnosticError(aBlock, {"TessarilFixedPoint:util", std::string(aOperation) + message});
+            FixPt_ReportDiagnosticError(aBlock, {kUtilComponent, std::string(aOperation) + message});
         if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
     }
     return nullptr;

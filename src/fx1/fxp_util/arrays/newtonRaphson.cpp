@@ -143,8 +143,7 @@ private:
 void throwFailedCheck(fxpBlockProperties* aBlock, char const* aMessageId, bool aHasFailed)
 {
     if (aHasFailed)
-        tssvThrowIExceptionFromDiagnostic(FixPt_ReportDiagnosticError(aBlock, {"TessarilFixedPoint:util", aMessageId}),
-                                          nullptr);
+        tssvThrowIExceptionFromDiagnostic(FixPt_ReportDiagnosticError(aBlock, {kUtilComponent, aMessageId}), nullptr);
 }
 
 } // namespace

@@ -255,7 +255,7 @@ tssvDiagnosticImpl* fhpBestPrecisionQuantizeParts(fxpBlockProperties* aBlock, fx
     }
     splitSlope(*aMantissa, *aExponent);
     if (*aMantissa != 0.0) return nullptr;
-    return FixPt_ReportDiagnosticError(aBlock, {"TessarilFixedPoint:util", "fxpZeroValueError"});
+    return FixPt_ReportDiagnosticError(aBlock, {kUtilComponent, "fxpZeroValueError"});
 }
 
 int fxpMultiplyIsExpressionFriendly(fxpBlockProperties* aBlock, fxpDataTypeProp const* aOutType,

@@ -58,7 +58,7 @@ tssvDiagnosticImpl* ParameterCast::report(ParameterReport& aReport)
     fxpClientProp& client = *clientOf(fBlock);
     const int level = (fxpBlockPropertiesGetDataTypeTable(fBlock)->*aReport.level)();
     return VARNEX::ReportDiagnostics(
-        &client, {"TessarilFixedPoint:util", aReport.messageId, std::string(fName), client.getUStrIdentifier()},
+        &client, {kUtilComponent, aReport.messageId, std::string(fName), client.getUStrIdentifier()},
         BDErrorValue(level));
 }
 
@@ -81,9 +81,8 @@ tssvDiagnosticImpl* ParameterCast::castParameter(char* aOut, void const* aIn)
     if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
     fhpReformatFat2Thin(aOut, &out, &fOutType);
     if (isFloating(fInType) && isFixedPointOrBoolean(fOutType) && std::isnan(in.FltPt)) {
-        diagnostic =
-            FixPt_ReportDiagnosticError(fBlock, {"TessarilFixedPoint:util", "AttemptconvertNaN2Fix", std::string(fName),
-                                                 fxpDataTypeToIdentifierString(&fOutType)});
+        diagnostic = FixPt_ReportDiagnosticError(fBlock, {kUtilComponent, "AttemptconvertNaN2Fix", std::string(fName),
+                                                          fxpDataTypeToIdentifierString(&fOutType)});
         if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
     }
     return reportChange(fhpFsoDiagnoseConvertedDataWithOriginal(&out, &fOutType, &in, &fInType));
@@ -105,7 +104,7 @@ tssvDiagnosticImpl* ParameterCast::castBitMask(char* aOut, void const* aIn)
     if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
     fhpReformatFat2Thin(aOut, &value, &fOutType);
     if (std::isfinite(number)) return nullptr;
-    return FixPt_ReportDiagnosticError(fBlock, {"TessarilFixedPoint:util", "AttemptToUseNonFiniteBitMask"});
+    return FixPt_ReportDiagnosticError(fBlock, {kUtilComponent, "AttemptToUseNonFiniteBitMask"});
 }
 
 tssvDiagnosticImpl* ParameterCast::castAll(char* aOut, cxArray_tag const& aIn,

@@ -10,12 +10,6 @@
 
 #include <cmath>
 
-static fxpDataTypeProp withoutBoolean(fxpDataTypeProp aType)
-{
-    fxpChangeBooleanToUfix1(&aType);
-    return aType;
-}
-
 bool VARNEX::castCanLosePrecision(fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType)
 {
     if (sameType(aInType, aOutType)) return false;

@@ -45,22 +45,18 @@ void fxpSumDerivedInfo::deriveFloating(VarnexClientInterface const& aClient)
         if (isScaledDouble(*type)) fOperation = *type;
 }
 
-static int containerOf(VarnexClientInterface const& aClient, int aWordLength, HWContainerEnum aFrom)
-{
-    return int(hardwareOf(aClient).getHWIntegerWordlengths()->getContainerWordLength(unsigned(aWordLength), aFrom));
-}
-
 void fxpSumDerivedInfo::deriveMultiword(VarnexClientInterface const& aClient)
 {
     fIsMultiword = true;
     const bool hasSign = isSigned(fOperation) || (fSaturates && !fIsAdd);
-    fContainer = makeFixedPoint(hasSign, containerOf(aClient, fOut.wordLength + fSaturates, HW_CONTAINER_ANY));
+    fContainer = makeFixedPoint(hasSign, containerOf(hardwareOf(aClient), fOut.wordLength + fSaturates));
 }
 
 void fxpSumDerivedInfo::deriveSingleWord(VarnexClientInterface const& aClient, fxpModeRounding aRounding)
 {
-    HWIntegerWordLengths& model = *hardwareOf(aClient).getHWIntegerWordlengths();
-    const auto integerFor = [&](int aWordLength) { return containerOf(aClient, aWordLength, HW_CONTAINER_FROM_INT); };
+    fxpProdHardware const& hardware = hardwareOf(aClient);
+    HWIntegerWordLengths& model = *hardware.getHWIntegerWordlengths();
+    const auto integerFor = [&](int aWordLength) { return containerOf(hardware, aWordLength, HW_CONTAINER_FROM_INT); };
     int length = fOperation.wordLength;
     fTestsResult = fSaturates;
     if (fSaturates && (fIsAdd || isSigned(fOperation))) {

@@ -1,5 +1,6 @@
 #include <ktvarnex/fx1/fxp_util/selection/sumTypes.h>
 
+#include "client/clientQueries.h"
 #include "dataTypeUtil/promotionSteps.h"
 #include "dataTypeUtil/referenceScaling.h"
 #include "dataTypeUtil/selectionSteps.h"
@@ -7,6 +8,7 @@
 #include "ownNames.h"
 
 #include <ktplatform/exception.h>
+#include <ktvarnex/client/clients.h>
 #include <ktvarnex/dataTypeUtil/commonType.h>
 #include <ktvarnex/dataTypeUtil/quantize.h>
 #include <ktvarnex/dataTypeUtil/radixType.h>
@@ -173,19 +175,14 @@ fxpDataTypeProp SumRange::accumulatorType(VarnexClientInterface const& aClient, 
                                     exponent + fOutType.fixedExponent, fOutType.slopeAdjustmentFactor, fOutType.bias);
     fAreBitsDiscarded |= cut(type, fOutType, FXP_MAX_BITS);
 
-    unsigned int longest = aClient.getMaxSupportedWordLength();
-    if (!aClient.isNullClient()) {
-        fxpProdHardware const& hardware = hardwareOf(aClient);
-        HWIntegerWordLengths& model = *hardware.getHWIntegerWordlengths();
-        if (hardware.isHWDeviceTypeMicropcessor()) {
-            const unsigned int nominal = model.getBitsPerNominalInteger();
-            if (aOverflow != FXP_OVERFLOW_SATURATE) cut(type, fOutType, nominal);
-            type.wordLength =
-                int(std::max(model.getContainerWordLength(unsigned(type.wordLength), HW_CONTAINER_ANY), nominal));
-            longest = model.getBitsPerLargestInteger();
-        }
+    fxpProdHardware const& hardware = hardwareOf(aClient);
+    const bool hasTarget = !aClient.isNullClient();
+    if (hasTarget && hardware.isHWDeviceTypeMicropcessor()) {
+        const unsigned int nominal = hardware.getHWIntegerWordlengths()->getBitsPerNominalInteger();
+        if (aOverflow != FXP_OVERFLOW_SATURATE) cut(type, fOutType, nominal);
+        type.wordLength = std::max(containerOf(hardware, type.wordLength), int(nominal));
     }
-    fAreBitsDiscarded |= cut(type, fOutType, longest);
+    fAreBitsDiscarded |= cut(type, fOutType, hasTarget ? longestWordOf(aClient) : aClient.getMaxSupportedWordLength());
     return type;
 }
 
@@ -203,7 +200,7 @@ tssvDiagnosticImpl* fxpSelectSumBlockIntermediateDataType(VarnexClientInterface&
     FloatPromotion promotion = common.promotion;
     if (isFloating(aOutType) && !isScaledDouble(aOutType))
         promotion = combineForOperation(&aClient, promotion, operationPromotionOf(&aClient, aOutType));
-    if (promotion.isFloating()) {
+    if (promotion.needPromoteToFloat()) {
         aAccumulator = floatingType(combineForOperation(&aClient, promotion, promotion).priority);
         return nullptr;
     }
@@ -240,7 +237,9 @@ tssvDiagnosticImpl* fxpSelectPrelookupBlockSubtractionDataType(fxpBlockPropertie
     reference.wordLength = FXP_MAX_BITS;
     aChoices.overflow = FXP_OVERFLOW_SATURATE;
     bool unused;
-    return fxpSelectSumBlockIntermediateDataType(clientOrNull(aBlock), *aOutType, reference,
+    VarnexClientInterface& client =
+        clientOf(aBlock) != nullptr ? clientOrNull(aBlock) : FxpClientCalvaneHost::getInstance();
+    return fxpSelectSumBlockIntermediateDataType(client, *aOutType, reference,
                                                  FxpVector<fxpDataTypeProp>{*aInputType, *aBreakpointType},
                                                  FxpVector<fxpSign>{FXP_SIGN_PLUS, FXP_SIGN_MINUS}, aChoices, unused);
 }

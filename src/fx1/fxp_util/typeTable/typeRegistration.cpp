@@ -28,8 +28,8 @@ using TSTypeSys::kNoDataType;
 
 static tssvDiagnosticImpl* reportIllegal(fxpBlockProperties* aBlock, char const* aFault, std::u16string const& aText)
 {
-    return FixPt_ReportDiagnosticError(
-        aBlock, {"TessarilFixedPoint:util", std::string("IllegalFixedPointDataType_") + aFault, aText});
+    return FixPt_ReportDiagnosticError(aBlock,
+                                       {kUtilComponent, std::string("IllegalFixedPointDataType_") + aFault, aText});
 }
 
 /// Reports what is wrong with a type, as it was given, until the client stops it.

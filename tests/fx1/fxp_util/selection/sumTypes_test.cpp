@@ -23,12 +23,6 @@ namespace {
 /// The results of the tables stand in this order.
 const std::array<fxpProdHardware, 3> kTargets = {micro64(), micro32(), fxpProdHardware::getASICTypeHardware()};
 
-constexpr fxpDataTypeProp scaledDouble(fxpDataTypeProp aType)
-{
-    aType.mode = FXP_MODE_SCALED_DOUBLE;
-    return aType;
-}
-
 TEST(SumOutputType, IsAsLongAsTheLongestInput)
 {
     const struct {
@@ -292,7 +286,7 @@ TEST(PrelookupSubtractionType, HoldsInputLessBreakpoint)
             EXPECT_EQ(textOf(type), textOf(expected[target])) << textOf(breakpoint) << ", target " << target;
         }
         EXPECT_EQ(fxpSelectPrelookupBlockSubtractionDataType(nullptr, &breakpoint, &input, &type, choices), nullptr);
-        EXPECT_EQ(textOf(type), textOf(expected[2]));
+        EXPECT_EQ(textOf(type), textOf(expected[0])) << "without a block, the host is the target";
     }
 }
 

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <ktplatform/message.h>
+
+#include <string>
+
+/// Messages about arithmetic and data types that callers build as well as the library.
+
+namespace ktvarnex {
+
+/// The component under which the host's catalogue keeps them.
+inline constexpr char kUtilComponent[] = "TessarilFixedPoint:util";
+
+} // namespace ktvarnex
+
+namespace TessarilFixedPoint::util {
+
+/// Names the element of the model that a problem comes from.
+struct fxpThisOriginatedFrom : resource_core::BaseMsgID {
+    explicit fxpThisOriginatedFrom(std::u16string const& aIdentifier)
+        : BaseMsgID(ktvarnex::kUtilComponent, "fxpThisOriginatedFrom", aIdentifier)
+    {
+    }
+};
+
+/// A type has more than 128 bits. The argument is the text of `fxpThisOriginatedFrom`, or empty.
+struct IllegalFixedPointDataType_too_many_bits : resource_core::BaseMsgID {
+    explicit IllegalFixedPointDataType_too_many_bits(std::u16string const& aOrigin)
+        : BaseMsgID(ktvarnex::kUtilComponent, "IllegalFixedPointDataType_too_many_bits", aOrigin)
+    {
+    }
+};
+
+} // namespace TessarilFixedPoint::util

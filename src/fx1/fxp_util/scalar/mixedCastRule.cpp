@@ -1,0 +1,36 @@
+#include <ktvarnex/fx1/fxp_util/scalar/mixedCastRule.h>
+
+#include "dataTypeUtil/promotionSteps.h"
+
+namespace DatatypeRules {
+
+namespace {
+
+class MixedCastRule final : public FloatingPointPromotionRule {
+public:
+    explicit MixedCastRule(CastScaling const& aScaling) : fScaling(aScaling) {}
+
+    FloatPromotion resultForType(VarnexClientInterface const* aClient, fxpDataTypeProp const& aType) const override
+    {
+        return mixedCastPromotionOf(aClient, aType, fScaling);
+    }
+    FloatPromotion combineResults(VarnexClientInterface const* aClient, FloatPromotion const& aFirst,
+                                  FloatPromotion const& aSecond) const override
+    {
+        return combineForMixedCast(aClient, aFirst, aSecond);
+    }
+
+private:
+    const CastScaling fScaling;
+};
+
+} // namespace
+
+std::unique_ptr<FloatingPointPromotionRule>
+makeFloatingPointPromotionMixedCastRule(CastMixFloatFixptRealization const& aCast)
+{
+    return std::make_unique<MixedCastRule>(CastScaling{aCast.ApproachNetSlope(), aCast.ApproachNetSlopeAdjustment(),
+                                                       aCast.ApproachNetBias(), aCast.useStrictSingle()});
+}
+
+} // namespace DatatypeRules
