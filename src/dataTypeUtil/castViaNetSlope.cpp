@@ -128,7 +128,13 @@ template <class Int, class Store> void FixedPointCast::run(Int const& aStored, S
 
 void FixedPointCast::apply(Integer& aOut, Integer const& aStored) const
 {
-    run(aStored, [&](Integer const& aValue) { aOut = aValue; });
+    const auto store = [&](auto const& aValue) { aOut = aValue; };
+    // Machine integers are only known to suffice for a value within the input's word.
+    const Int128 bits = aStored.lowBits128();
+    if (fUsesMachineIntegers && aStored == extendWord(bits, fInType.wordLength, isSigned(fInType)))
+        run(bits, store);
+    else
+        run(aStored, store);
 }
 
 void FixedPointCast::apply(void* aOut, void const* aIn) const

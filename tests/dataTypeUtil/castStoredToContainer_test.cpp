@@ -3,6 +3,7 @@
 #include "mpr/exact/element.h"
 #include "ownNames.h"
 
+#include <ktvarnex/dataTypeUtil/castIntermediateType.h>
 #include <ktvarnex/type_basic/dataType.h>
 #include <ktvarnex/type_basic/dataTypeFunctions.h>
 
@@ -52,7 +53,19 @@ TEST(CastStoredToContainer, TakesOneStepOrTwo)
     }
 }
 
-/// One cast serves many elements, in machine integers where it can. Each must fare as a single `Integer` does.
+/// The cast of one value step by step, never in machine integers.
+Integer castInSteps(TargetClient& aClient, fxpDataTypeProp const& aOut, Integer aValue, fxpDataTypeProp const& aIn,
+                    fxpOperationChoices const& aChoices)
+{
+    fxpDataTypeProp between;
+    fxpOperationChoices first, last;
+    VARNEX::selectCastIntermediateDataType(aClient, &between, &first, &last, &aOut, &aIn, &aChoices);
+    if (!sameType(between, aIn))
+        castStoredViaNetSlope(aClient, aValue, between, aValue, aIn, first.rounding, first.overflow);
+    castStoredViaNetSlope(aClient, aValue, aOut, aValue, between, last.rounding, last.overflow);
+    return aValue;
+}
+
 TEST(FixedPointCast, TreatsEachElementAsACastOfItsOwn)
 {
     constexpr int kLengths[] = {1, 8, 16, 31, 32, 33, 48, 62, 63, 64, 65, 94, 95, 125, 126, 127, 128, 129, 200};
@@ -78,10 +91,16 @@ TEST(FixedPointCast, TreatsEachElementAsACastOfItsOwn)
             char element[32], expectedElement[32];
             mpr::writeStoredInteger(element, in, stored);
             cast.apply(element, element);
-            Integer expected;
-            castStoredToContainer(single, expected, out, stored, in, rounding, overflow);
+            const Integer expected = castInSteps(single, out, stored, in, {rounding, overflow, 2});
             mpr::writeStoredInteger(expectedElement, out, expected);
             ASSERT_EQ(std::memcmp(element, expectedElement, fxpDataTypeProp_GetSize(&out)), 0);
+        }
+        // An `Integer` may also lie outside the input type.
+        for (Integer const& stored : {min, max, max << 100}) {
+            Integer result;
+            cast.apply(result, stored);
+            ASSERT_TRUE(result ==
+                        (sameType(in, out) ? stored : castInSteps(single, out, stored, in, {rounding, overflow, 2})));
         }
         ASSERT_EQ(client.events, single.events);
         ASSERT_EQ(client.constants, single.constants);

@@ -49,8 +49,9 @@ Integer Integer::ofChunks(std::span<std::uint64_t const> aChunks, bool aIsSigned
 {
     Long result;
     mp::import_bits(result.fValue, aChunks.rbegin(), aChunks.rend(), 64);
-    if (aIsSigned && std::int64_t(aChunks.back()) < 0) result.fValue -= Long{1}.fValue << (64 * aChunks.size());
-    return of(std::move(result));
+    const Integer bits = of(std::move(result));
+    const bool isNegative = aIsSigned && std::int64_t(aChunks.back()) < 0;
+    return isNegative ? bits - (Integer(1) << bits.length()) : bits;
 }
 
 void Integer::toChunks(std::span<std::uint64_t> aChunks) const
