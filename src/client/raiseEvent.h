@@ -23,11 +23,5 @@ inline FxpConversionLoss lossOfRatio(double aRatio, double aIdeal)
     return std::fabs(1.0 - aRatio / aIdeal) > 0x1p-52 ? FXP_LOSS_PRECISION : FXP_LOSS_NONE;
 }
 
-/// Reports a net slope that is applied as a fraction, when that misses the ideal slope.
-tssvDiagnosticImpl* reportNetScalingRatioDiagnostic(fxpBlockProperties* aBlock, fxpDataTypeProp const* aNumeratorType,
-                                                    fxpScalarOversized const* aNumerator,
-                                                    fxpDataTypeProp const* aDenominatorType,
-                                                    fxpScalarOversized const* aDenominator, double aIdealRatio);
-
 /// "This originated from …" for the end of a message, or nothing for a client without a name.
 std::u16string originTextOf(VarnexClientInterface const& aClient);

@@ -7,7 +7,6 @@
 
 #include <ktplatform/typeTable.h>
 #include <ktvarnex/tools/featureSwitches.h>
-#include <ktvarnex/type_basic/thinValue.h>
 
 #include <cmath>
 
@@ -153,14 +152,4 @@ tssvDiagnosticImpl* reportNetScaling(fxpBlockProperties* aBlock, FxpConversionLo
     if (aLoss == FXP_LOSS_UNDERFLOW && table->getFixptConstPrecisionLossDiagnostic() == 0)
         return send(kUnderflowReport, FxpNetScalingDiagnosticUnderflow(*client, aQuantized, aIdeal, aWhat));
     return send(kPrecisionLossReport, FxpNetScalingDiagnosticPrecisionLoss(*client, aQuantized, aIdeal, aWhat));
-}
-
-tssvDiagnosticImpl* reportNetScalingRatioDiagnostic(fxpBlockProperties* aBlock, fxpDataTypeProp const* aNumeratorType,
-                                                    fxpScalarOversized const* aNumerator,
-                                                    fxpDataTypeProp const* aDenominatorType,
-                                                    fxpScalarOversized const* aDenominator, double aIdealRatio)
-{
-    const double ratio =
-        fhpConvertFat2RwvDbl(aNumerator, aNumeratorType) / fhpConvertFat2RwvDbl(aDenominator, aDenominatorType);
-    return reportNetScaling(aBlock, lossOfRatio(ratio, aIdealRatio), ratio, aIdealRatio, FXP_NET_SLOPE);
 }

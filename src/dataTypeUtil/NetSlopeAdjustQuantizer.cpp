@@ -156,6 +156,8 @@ std::uint64_t NetSlopeAdjustQuantizer::absErrorFromIdeal() const
     if (!netSlope.slopeSupportsRationalApproximation() || !shiftIsUseful(netSlope, fInputType) ||
         fInputType.wordLength > FXP_MAX_BITS || isFloating(Type()) || Type().wordLength > 64)
         return 0;
+    // The constant is measured as a slope in [1, 2), so one below 1 needs more bits than its type has.
+    if (Type().wordLength - isSigned(Type()) - fPow2Exponent > 64) return 0;
     const auto [low, high] = getInputStoredIntegerRange(fInputType, fOutputType, netSlope);
     const ExaminedIntegers examined(netSlope, fRounding, low, high, kPoints);
     return getMagnitudeErrorFromIdeal(examined, answer(), netSlope.FixedExponent() - fPow2Exponent, kWorstError);

@@ -6,11 +6,7 @@
 
 namespace VARNEX {
 
-double roundToInteger(double aValue)
-{
-    const double above = aValue + 0.5;
-    return std::fabs(above) < 0x1p52 ? std::floor(above) : above;
-}
+double roundToInteger(double aValue) { return std::fabs(aValue) < 0x1p52 ? std::floor(aValue + 0.5) : aValue; }
 
 std::optional<RatResult<double>> rat(double aValue, double aTolerance)
 {

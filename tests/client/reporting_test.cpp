@@ -185,19 +185,11 @@ TEST_P(Reporting, ChangedConstantsSpeakOnceAsLoudAsTheTableWants)
     }
 }
 
-TEST_P(Reporting, FractionMayMissTheSlopeByOneRounding)
+TEST(LossOfRatio, AllowsOneRounding)
 {
-    ConstantLevels table;
-    table.precisionLoss = 2;
-    freshClient().access.fTable = &table;
-    const fxpDataTypeProp* const type = TSTypeSys::DataTypeTable::getBuiltinDataTypeProperties(6);
-    fxpScalarOversized const one{{1}}, three{{3}};
-    const auto report = [&](double aIdeal) {
-        return Diagnostic(reportNetScalingRatioDiagnostic(&fBlock, type, &one, type, &three, aIdeal));
-    };
-    EXPECT_EQ(report(1.0 / 3), nullptr);
-    EXPECT_EQ(report(1.0 / 3 * (1 + 0x1p-52)), nullptr);
-    EXPECT_NE(report(1.0 / 3 * (1 + 0x1p-50)), nullptr);
+    EXPECT_EQ(lossOfRatio(1.0 / 3, 1.0 / 3), FXP_LOSS_NONE);
+    EXPECT_EQ(lossOfRatio(1.0 / 3, 1.0 / 3 * (1 + 0x1p-52)), FXP_LOSS_NONE);
+    EXPECT_EQ(lossOfRatio(1.0 / 3, 1.0 / 3 * (1 + 0x1p-50)), FXP_LOSS_PRECISION);
 }
 
 // Code without a block reaches the client's own handlers on both roads; only a block's client makes messages.

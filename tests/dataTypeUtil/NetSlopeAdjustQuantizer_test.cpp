@@ -104,6 +104,27 @@ TEST(NetSlopeAdjustQuantizer, FindsTheShortestConstantThatServesEveryInput)
     EXPECT_GT(compared, 200);
 }
 
+// Here the integers that the refinement adds decide the constant, and generated code relies on that choice.
+TEST(NetSlopeAdjustQuantizer, RefinesItsSearchWithTheIntegersMostLikelyToMiss)
+{
+    struct {
+        fxpDataTypeProp input, output;
+        fxpModeRounding rounding;
+        char const* type;
+        int word;
+    } const cases[] = {
+        {makeFixedPoint(true, 13, -1, 1.58), makeFixedPoint(false, 32, 0, 1.35), FXP_ROUND_NEAR, "s19 e-17", 153403},
+        {makeFixedPoint(true, 14, -4), makeFixedPoint(true, 32, 0, 1.35), FXP_ROUND_NEAR, "s14 e-13", 6068},
+        {makeFixedPoint(true, 9, -1, 1.44), makeFixedPoint(true, 32, 0, 1.8), FXP_ROUND_CEIL, "s10 e-9", 409},
+        {makeFixedPoint(true, 12, -3, 1.59), makeFixedPoint(false, 32, 0, 1.15), FXP_ROUND_CEIL, "s16 e-14", 22653},
+    };
+    for (auto const& [input, output, rounding, type, word] : cases) {
+        const NetSlopeAdjustQuantizer quantizer(kMicro64, input, output, rounding);
+        EXPECT_EQ(textOf(quantizer.Type()), type) << textOf(input);
+        EXPECT_EQ(std::ldexp(quantizer.Value(), -quantizer.Type().fixedExponent), word) << textOf(input);
+    }
+}
+
 TEST(NetSlopeAdjustQuantizer, NeedsNoSearchForFloatingSidesAndEqualSlopes)
 {
     constexpr fxpDataTypeProp fixed = makeFixedPoint(true, 16, -4, 1.1);
@@ -221,6 +242,9 @@ TEST(NetSlopeAdjustQuantizer, SumsTheErrorsOfItsConstant)
     const NetSlopeAdjustQuantizer wide(kMicro64, makeFixedPoint(false, 100, 0, 1.25), output, FXP_ROUND_FLOOR);
     EXPECT_EQ(wide.Type().wordLength, 100);
     EXPECT_EQ(wide.absErrorFromIdeal(), 0u);
+    const NetSlopeAdjustQuantizer belowOne(kMicro64, makeFixedPoint(false, 64), makeFixedPoint(true, 32, 0, 1.25),
+                                           FXP_ROUND_FLOOR);
+    EXPECT_EQ(belowOne.absErrorFromIdeal(), 0u) << "0.8 is measured as 1.6, in 65 bits";
 }
 
 TEST(NetSlopeAdjustQuantizer, IsEqualWhenTheAnswerMustBe)

@@ -74,6 +74,8 @@ const SlopeCase kSlopeCases[] = {
     {"two words", micro32Zero, kAll, kInt16, makeFixedPoint(true, 33, 1, 1.5), FXP_ROUND_ZERO, 0, 0},
     {"denominator of 42 bits", micro64Zero, kAll, kInt16, withSlope(kInt16, 1.5, 41), FXP_ROUND_ZERO, 1, 3ul << 40},
     {"denominator of 42 bits in 32", micro32Zero, kAll, kInt16, withSlope(kInt16, 1.5, 41), FXP_ROUND_ZERO, 0, 0},
+    {"odd denominator of 53 bits", micro64Zero, kAll, kInt16, withSlope(kInt16, 1 + 0x1p-52, 52), FXP_ROUND_ZERO, 1,
+     (1ul << 52) + 1},
     {"denominator beyond all words", micro64Zero, kAll, kInt16, withSlope(kInt16, 1.5, 900), FXP_ROUND_ZERO, 0, 0},
     {"slope 0", micro64Zero, kAll, withSlope(kInt16, 0.0, 0), kInt16, FXP_ROUND_ZERO, 0, 0},
     {"negative slope", micro64Zero, kAll, withSlope(kInt16, -1.5, -1), withSlope(kInt16, 1.125, 1), FXP_ROUND_ZERO, 0,

@@ -34,7 +34,9 @@ template <class Int> static int countOverflows(Int const& aQuarters, Int const& 
     const Int truncated = isNegative ? Int(-magnitude) : magnitude;
     if (aRounded > truncated) count += wrapped(truncated) == maxStored<Int>(aType);
     if (aRounded < truncated) count += wrapped(truncated) == minStored<Int>(aType);
-    return count + (isNegative && !isSigned(aType) && wrapped(aRounded) != 0);
+    count += isNegative && !isSigned(aType) && wrapped(aRounded) != 0;
+    // None of these sees a negative quotient that rounding takes to exactly -2^wordLength.
+    return std::max(count, int(wrapped(aRounded) != aRounded));
 }
 
 /// The dividend counts half units of the quotient.
@@ -56,14 +58,17 @@ static Quotient divideAligned(Int const& aDividend, Int const& aDivisor, fxpData
     return {value, event, false, event == Event::none ? 0 : countOverflows(quarters, rounded, aType)};
 }
 
+Quotient divideByZero(bool aIsDividendNegative, fxpDataTypeProp const& aType)
+{
+    const Integer limit = aIsDividendNegative ? minStored<Integer>(aType) : maxStored<Integer>(aType);
+    return {limit, Event::divisionByZero, true, 1};
+}
+
 Quotient divide(ExactValue const& aDividend, ExactValue const& aDivisor, fxpDataTypeProp const& aType,
                 fxpModeRounding aRounding, fxpModeOverflow aOverflow, bool aHardwareRoundsToFloor)
 {
     Integer dividend = aDividend.value, divisor = aDivisor.value;
-    if (divisor.sign() == 0) {
-        const Integer limit = dividend.sign() < 0 ? minStored<Integer>(aType) : maxStored<Integer>(aType);
-        return {limit, Event::divisionByZero, true, 1};
-    }
+    if (divisor.sign() == 0) return divideByZero(dividend.sign() < 0, aType);
     if (dividend.sign() == 0) return {0};
 
     constexpr std::int64_t kCountedBits = 1024;

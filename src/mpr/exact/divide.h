@@ -11,7 +11,8 @@ struct Quotient {
     /// The client hears of the event before the value is stored; otherwise the value comes first.
     bool eventComesFirst = false;
     /// How often a division bit by bit finds that the quotient doesn't fit: for each one above the word, for a rounding
-    /// that turns it over, and for a negative result without a sign.
+    /// that turns it over, and for a negative result without a sign. At least 1 if the rounded quotient lies outside
+    /// the type.
     int overflows = 0;
 };
 
@@ -20,5 +21,8 @@ struct Quotient {
 /// dividend, otherwise the largest. The simplest rounding is what the target's integer division does.
 Quotient divide(ExactValue const& aDividend, ExactValue const& aDivisor, fxpDataTypeProp const& aType,
                 fxpModeRounding aRounding, fxpModeOverflow aOverflow, bool aHardwareRoundsToFloor);
+
+/// What `divide` gives for a divisor of zero. Only the word length and the signedness of `aType` count.
+Quotient divideByZero(bool aIsDividendNegative, fxpDataTypeProp const& aType);
 
 } // namespace mpr

@@ -6,6 +6,7 @@
 #include <ktvarnex/type_basic/fxpScalarOversized.h>
 #include <ktvarnex/type_basic/modes.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 
@@ -94,5 +95,6 @@ inline Outcome divideByHand(int aDividend, int aDivisor, fxpDataTypeProp const& 
         if (!aWraps) stored = 0;
         ++reports;
     }
-    return {stored, reports};
+    const bool isChanged = stored != (isNegative ? -magnitude : magnitude) + step;
+    return {stored, std::max(reports, unsigned(isChanged))};
 }

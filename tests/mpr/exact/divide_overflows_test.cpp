@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 
 using namespace mpr;
@@ -44,7 +45,8 @@ int countedBitByBit(int aDividend, int aDivisor, fxpDataTypeProp const& aType, f
     }
     const int before = wrapped(isNegative ? -quotient : quotient), after = wrapped(before + step);
     count += after != before + step;
-    return count + (isNegative && !isSigned(aType) && after != 0);
+    count += isNegative && !isSigned(aType) && after != 0;
+    return std::max(count, int(after != (isNegative ? -quotient : quotient) + step));
 }
 
 const fxpDataTypeProp kInteger = makeFixedPoint(true, 8);

@@ -3,6 +3,7 @@
 #include "fx1/fxp_util/loops/parallelConversion.h"
 #include "ownNames.h"
 
+#include <ktvarnex/dataTypeUtil/typeOperations.h>
 #include <ktvarnex/type_basic/dataTypeFunctions.h>
 #include <ktvarnex/type_basic/thinValue.h>
 
@@ -11,9 +12,12 @@
 void fxpScGetRealWorldValueArray(void const* aThin, fxpDataTypeProp const* aType, std::uint64_t const& aCount,
                                  double* aOut)
 {
-    // A cast into doubles gives the same while the slope is an ordinary double.
+    // A cast into doubles gives the same while the slope is an ordinary double, except that a cast would apply a
+    // scaling in the record of a double, single or half.
+    const bool isScaled = holdsStoredInteger(*aType) || isScaledDouble(*aType);
     CastPlan plan;
-    plan.prepare(nullptr, kDoubleType, *aType, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+    plan.prepare(nullptr, kDoubleType, isScaled ? *aType : withoutScaling(*aType), FXP_ROUND_NEAR,
+                 FXP_OVERFLOW_SATURATE);
     const PlainRuns runs = std::isnormal(totalSlope(*aType)) ? PlainRuns(plan) : PlainRuns();
     char const* const thin = static_cast<char const*>(aThin);
     const std::size_t size = fxpDataTypeProp_GetSize(aType);

@@ -87,13 +87,17 @@ void NetScalingStep::setBias(fxpBlockProperties* aBlock, double aBias)
     // An unsigned target subtracts the magnitude, which is what gets rounded.
     const bool isSubtracted = aBias < 0.0 && !isSigned(fOutType);
     const double magnitude = isSubtracted ? -aBias : aBias;
-    fBiasConstant = examine(aBlock, magnitude, fOutType, magnitude);
 
     // What is added isn't cut to the output's word: the sum may lie within it.
     constexpr double kMost = std::numeric_limits<double>::max();
     const ExactValue exact = mpr::exactFloat(std::isnan(aBias) ? 0.0 : std::clamp(magnitude, -kMost, kMost));
     const Integer rounded = roundNearby(exact, fOutType.fixedExponent, FXP_ROUND_NEAR);
     fBias = isSubtracted ? -rounded : rounded;
+
+    // The client hears how far that constant is from the ideal one, so it is examined in a type that holds it.
+    fxpDataTypeProp constantType = exact.type;
+    constantType.fixedExponent = std::max(constantType.fixedExponent, fOutType.fixedExponent);
+    fBiasConstant = examine(aBlock, magnitude, constantType, magnitude);
 }
 
 /// The fraction stands for the whole net slope, powers of two included: integers are divided.
@@ -184,7 +188,10 @@ tssvDiagnosticImpl* CastPlan::prepare(fxpBlockProperties* aBlock, fxpDataTypePro
 template <class Calc>
 tssvDiagnosticImpl* CastPlan::applyFloating(fxpScalarOversized& aOut, fxpScalarOversized const& aIn) const
 {
-    const Calc value = applyCastRealization(fatStoredTo<Calc>(aIn, fInType), *fFloating);
+    const Calc stored = fatStoredTo<Calc>(aIn, fInType);
+    if constexpr (std::is_same_v<Calc, float>)
+        if (exceedsSingle(stored, fFloating->ApproachNetSlope())) return applyFloating<double>(aOut, aIn);
+    const Calc value = applyCastRealization(stored, *fFloating);
     tssvDiagnosticImpl* const diagnostic =
         storeRealWorldValue(fBlock, aOut, *fFloating->pFxpDtpYNet(), value, fRounding, fOverflow);
     if (diagnostic != nullptr || fLostSlope.empty() || holdsError(fBlock)) return diagnostic;

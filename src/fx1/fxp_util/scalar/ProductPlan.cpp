@@ -157,11 +157,9 @@ tssvDiagnosticImpl* ProductPlan::applyExact(fxpScalarOversized& aOut, fxpScalarO
 {
     const fxpModeOverflow overflow = fxpModeOverflow(fOverflow);
     if (fRoad == Road::quotient) {
-        mpr::ExactValue divisor = binaryPointValue(aSecond, fSecondType);
-        // The target's long division has no place for the last bit of such a divisor.
-        if (divisor.value.length() == FXP_MAX_BITS && (divisor.value & 1) != 0) divisor.value = divisor.value - 1;
-        const mpr::Quotient quotient = mpr::divide(binaryPointValue(aFirst, fFirstType), divisor, fResultType,
-                                                   fxpModeRounding(fRounding), overflow, fHardwareFloors);
+        const mpr::Quotient quotient =
+            mpr::divide(binaryPointValue(aFirst, fFirstType), binaryPointValue(aSecond, fSecondType), fResultType,
+                        fxpModeRounding(fRounding), overflow, fHardwareFloors);
         return storeQuotient(fBlock, aOut, fResultType, quotient, overflow);
     }
     const fxpModeRounding rounding = castRounding(fRounding);
@@ -201,6 +199,10 @@ tssvDiagnosticImpl* ProductPlan::apply(fxpScalarOversized& aOut, fxpScalarOversi
     if (fSecondCast) diagnostic = fSecondCast->apply(second, second);
     if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
     if (!fResultCast) return applyExact(aOut, first, second);
+    // The cast would scale the limit that a division by zero gives, and might wrap it: store the output's own limit.
+    if (fRoad == Road::quotient && loadBits(second) == 0)
+        return storeQuotient(fBlock, aOut, fOutType, mpr::divideByZero(isStoredNegative(first, fFirstType), fOutType),
+                             fxpModeOverflow(fOverflow));
     diagnostic = applyExact(result, first, second);
     return diagnostic != nullptr || holdsError(fBlock) ? diagnostic : fResultCast->apply(aOut, result);
 }
@@ -253,7 +255,9 @@ tssvDiagnosticImpl* fhpBestPrecisionQuantizeParts(fxpBlockProperties* aBlock, fx
         const double held = fhpConvertFat2RwvDbl(&quantized, &aType);
         *aMantissa = held == 0.0 ? 0.0 : 1.0 / held;
     }
-    splitSlope(*aMantissa, *aExponent);
+    double magnitude = std::fabs(*aMantissa);
+    splitSlope(magnitude, *aExponent);
+    *aMantissa = std::copysign(magnitude, *aMantissa);
     if (*aMantissa != 0.0) return nullptr;
     return FixPt_ReportDiagnosticError(aBlock, {kUtilComponent, "fxpZeroValueError"});
 }

@@ -2,6 +2,7 @@
 
 #include "client/clientQueries.h"
 #include "fx1/fxp_util/scalar/NetScalingConstant.h"
+#include "fx1/fxp_util/scalar/fixedCast.h"
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
 
@@ -38,6 +39,7 @@ tssvDiagnosticImpl* ReciprocalPlan::prepare(fxpBlockProperties* aBlock, fxpDataT
                                             fxpDataTypeProp const& aInType, int aRounding, int aOverflow)
 {
     fBlock = aBlock;
+    fOutType = aOutType;
     if (isFloating(aOutType) || isFloating(aInType)) {
         constexpr fxpDataTypeProp kTwoBits = makeFixedPoint(false, 2);
         storeBits(fConstant, kTwoBits, 1);
@@ -66,6 +68,9 @@ tssvDiagnosticImpl* ReciprocalPlan::apply(fxpScalarOversized& aOut, fxpScalarOve
     diagnostic = fExamined.report(fBlock, FXP_NET_SLOPE);
     if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
     if (!fOutCast) return fDivision.apply(aOut, fConstant, in);
+    // As in ProductPlan, a division by zero gives the output's own limit, which takes no cast.
+    if (loadBits(in) == 0)
+        return storeQuotient(fBlock, aOut, fOutType, mpr::divideByZero(false, fOutType), FXP_OVERFLOW_SATURATE);
     diagnostic = fDivision.apply(out, fConstant, in);
     return diagnostic != nullptr || holdsError(fBlock) ? diagnostic : fOutCast->apply(aOut, out);
 }

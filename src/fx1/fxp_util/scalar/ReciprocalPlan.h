@@ -13,6 +13,7 @@ public:
 
 private:
     fxpBlockProperties* fBlock = nullptr;
+    fxpDataTypeProp fOutType = {};
     std::optional<CastPlan> fInCast, fOutCast; ///< of types with a bias
     fxpScalarOversized fConstant = {};
     NetScalingConstant fExamined; ///< the same constant, as the client may hear of it

@@ -27,6 +27,15 @@ template <class Calc> Calc toCalc(double aValue)
         return Calc(aValue);
 }
 
+/// Whether singles would lose a value on the way from a stored value to its product with a slope: the slope narrows to
+/// 0 or infinity, or the stored value is infinite as a single. The product may still be an ordinary single, so such a
+/// value is computed in double and rounded once.
+inline bool exceedsSingle(float aStored, double aSlope)
+{
+    const float slope = float(aSlope);
+    return std::isinf(aStored) || slope == 0.0F || std::isinf(slope);
+}
+
 /// A word times a power of two. A single is rounded before it is scaled, as the target does it.
 template <class Calc> Calc scaledWord(std::uint64_t aWord, int aExponent)
 {

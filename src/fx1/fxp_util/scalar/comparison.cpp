@@ -3,6 +3,7 @@
 #include "client/clientQueries.h"
 #include "fx1/fxp_util/scalar/CastPlan.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
+#include "fx1/fxp_util/scalar/fixedCast.h"
 #include "ownNames.h"
 
 #include <ktvarnex/dataTypeUtil/commonType.h>
@@ -40,6 +41,8 @@ tssvDiagnosticImpl* fxp_FAT_ValueCompareDiffDT(fxpBlockProperties* aBlock, fxpSc
     else if ((areFixed && sameSlopeAndBias(*aFirstType, *aSecondType)) ||
              (isFloating(*aFirstType) && isFloating(*aSecondType)))
         *aResult = fxp_FAT_ValueCompareAnyDT(aFirst, aFirstType, aSecond, aSecondType);
+    else if (hasExactValues(*aFirstType) && hasExactValues(*aSecondType))
+        *aResult = mpr::compare(exactValue(*aFirst, *aFirstType), exactValue(*aSecond, *aSecondType));
     if (*aResult != kUndecided || holdsError(aBlock)) return nullptr;
 
     fxpDataTypeProp common;

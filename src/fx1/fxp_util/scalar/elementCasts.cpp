@@ -64,10 +64,13 @@ template <class Calc> void FloatElementCast::applyIn(void* aOut, void const* aIn
 {
     const mpr::Element in = {aIn, *fRealization.pFxpDtpU()};
     fxpDataTypeProp const& outType = *fRealization.pFxpDtpY();
-    const Calc value = applyCastRealization(loadCalcValue<Calc>(in), fRealization);
+    const Calc stored = loadCalcValue<Calc>(in);
+    if constexpr (std::is_same_v<Calc, float>)
+        if (exceedsSingle(stored, fRealization.ApproachNetSlope())) return applyIn<double>(aOut, aIn);
+    const Calc value = applyCastRealization(stored, fRealization);
 
     // The stored integer of a long word, and its slope, can lie outside the range of `Calc` although the real-world
-    // value is an ordinary one: 1.0 with 190 fraction bits, in single precision. That value is then cast instead.
+    // value is an ordinary one: 1.0 with 2000 fraction bits, even in double. That value is then cast instead.
     if (hasLongWord(in.type) || hasLongWord(outType)) {
         const double slope = asDouble(toCalc<Calc>(fRealization.ApproachNetSlope()));
         if (!std::isfinite(asDouble(value)) || !std::isfinite(slope) || slope == 0.0)

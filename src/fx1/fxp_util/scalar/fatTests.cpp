@@ -1,6 +1,7 @@
 #include <ktvarnex/fx1/fxp_util/scalar/fatTests.h>
 
 #include "fx1/fxp_util/scalar/fatQueries.h"
+#include "fx1/fxp_util/scalar/fixedCast.h"
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
 
@@ -9,6 +10,9 @@
 #include <ktvarnex/type_basic/thinValue.h>
 
 #include <cmath>
+
+/// A double holds every stored integer of so many bits.
+static constexpr int kExactInDouble = 53;
 
 /// The stored integer decides alone.
 static bool isUnbiased(fxpDataTypeProp const& aType) { return isFixedPointOrBoolean(aType) && aType.bias == 0.0; }
@@ -29,7 +33,6 @@ bool fxpScValueIsZero(fxpBlockProperties*, void const* aThin, fxpDataTypeProp co
 
 bool fxp_FAT_IsZero(fxpScalarOversized const* aValue, fxpDataTypeProp const* aType)
 {
-    constexpr int kExactInDouble = 53;
     if (isUnbiased(*aType)) return loadBits(*aValue) == 0;
     if (aType->wordLength <= kExactInDouble) return fhpConvertFat2RwvDbl(aValue, aType) == 0.0;
     if (!fxpDataTypeCanRepresentZero(aType)) return false;
@@ -40,7 +43,9 @@ bool fxp_FAT_IsZero(fxpScalarOversized const* aValue, fxpDataTypeProp const* aTy
 
 bool fxp_FAT_IsNegative(fxpScalarOversized const* aValue, fxpDataTypeProp const* aType)
 {
-    return isUnbiased(*aType) ? isStoredNegative(*aValue, *aType) : fhpConvertFat2RwvDbl(aValue, aType) < 0.0;
+    if (isUnbiased(*aType)) return isStoredNegative(*aValue, *aType);
+    if (aType->wordLength > kExactInDouble && hasExactValues(*aType)) return exactValue(*aValue, *aType).value < 0;
+    return fhpConvertFat2RwvDbl(aValue, aType) < 0.0;
 }
 
 int fxp_FAT_ValueCompareAnyDT(fxpScalarOversized const* aFirst, fxpDataTypeProp const* aFirstType,

@@ -8,6 +8,8 @@
 #include <ktvarnex/type_basic/fxpScalarOversized.h>
 #include <ktvarnex/type_basic/modes.h>
 
+#include <cmath>
+
 /// Where every conversion into a fixed-point type ends. The scalar operations on fat values tell the block's client
 /// what happened and return what it wants returned; null means that all went on. The block context may be null.
 
@@ -29,6 +31,12 @@ inline Int128 loadStored(fxpScalarOversized const& aValue, fxpDataTypeProp const
 {
     const Uint128 bits = loadBits(aValue);
     return isSigned(aType) ? signExtend(bits, storedLength(aType)) : Int128(bits);
+}
+
+/// Whether `exactValue` can be asked for values of a type: they are stored integers under a finite scaling.
+inline bool hasExactValues(fxpDataTypeProp const& aType)
+{
+    return isFixedPointOrBoolean(aType) && std::isfinite(aType.slopeAdjustmentFactor) && std::isfinite(aType.bias);
 }
 
 /// A fat value under its whole scaling, without rounding.

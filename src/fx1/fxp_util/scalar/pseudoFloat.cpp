@@ -3,6 +3,7 @@
 #include "fx1/fxp_util/scalar/ProductPlan.h"
 #include "fx1/fxp_util/scalar/SumPlan.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
+#include "fx1/fxp_util/scalar/fixedCast.h"
 #include "ownNames.h"
 
 #include <ktvarnex/dataTypeUtil/typeOperations.h>
@@ -25,6 +26,13 @@ constexpr int kRounding = FXP_ROUND_CONVERGENT, kOverflow = FXP_OVERFLOW_SATURAT
 
 void throwIfStopped(tssvDiagnosticImpl* aDiagnostic) { tssvThrowIExceptionFromDiagnostic(aDiagnostic, nullptr); }
 
+/// An integer type of any length, cut at its lower end.
+fxpDataTypeProp makeLimited(bool aIsSigned, int aWordLength, int aExponent)
+{
+    const int excess = std::max(aWordLength - FXP_MAX_BITS, 0);
+    return makeFixedPoint(aIsSigned, aWordLength - excess, aExponent + excess);
+}
+
 /// A value in as few bits as hold it.
 struct Shrunk {
     Shrunk(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType) : value(aValue), type(aType)
@@ -38,11 +46,23 @@ struct Shrunk {
     fxpDataTypeProp type;
 };
 
-/// An integer type of any length, cut at its lower end.
-fxpDataTypeProp makeLimited(bool aIsSigned, int aWordLength, int aExponent)
+/// The same real-world value in a type without slope adjustment and bias, rounded where it needs more than 128 bits.
+Shrunk asBinaryPoint(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)
 {
-    const int excess = std::max(aWordLength - FXP_MAX_BITS, 0);
-    return makeFixedPoint(aIsSigned, aWordLength - excess, aExponent + excess);
+    if (isBinaryPoint(aType)) return {aValue, aType};
+    const mpr::ExactValue exact = exactValue(aValue, aType);
+    const fxpDataTypeProp minimal = mpr::getMinimalType(exact);
+    const fxpDataTypeProp type = makeLimited(isSigned(minimal), minimal.wordLength, minimal.fixedExponent);
+    fxpScalarOversized value;
+    storeBits(value, type,
+              Uint128(mpr::cast(exact, type, FXP_ROUND_CONVERGENT, FXP_OVERFLOW_SATURATE).value.lowBits128()));
+    return {value, type};
+}
+
+/// A product's type takes over the slope adjustments of its factors, but it has no way to take over a bias.
+Shrunk asFactor(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)
+{
+    return aType.bias == 0.0 ? Shrunk(aValue, aType) : asBinaryPoint(aValue, aType);
 }
 
 /// How many bits above the higher top a sum may need, and that top.
@@ -93,11 +113,11 @@ void addFsoToBestFso(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpDa
         aOutType = isFirstZero ? aSecondType : aFirstType;
         return;
     }
-    if (!isFixedPointOrBoolean(aFirstType) || !isFixedPointOrBoolean(aSecondType))
+    if (!hasExactValues(aFirstType) || !hasExactValues(aSecondType))
         return castDoubleToBestFso(aBlock, aOut, aOutType,
                                    fhpConvertFat2RwvDbl(&aFirst, &aFirstType) +
                                        fhpConvertFat2RwvDbl(&aSecond, &aSecondType));
-    const Shrunk first(aFirst, aFirstType), second(aSecond, aSecondType);
+    const Shrunk first = asBinaryPoint(aFirst, aFirstType), second = asBinaryPoint(aSecond, aSecondType);
     aOutType = sumType(first, second);
     throwIfStopped(fhpFsoConvertFat2Fat(aBlock, &aOut, &aOutType, first.value, &first.type, kRounding, kOverflow));
     throwIfStopped(fhpFsoAccumPos(aBlock, &aOut, &aOutType, second.value, &second.type, kRounding, kOverflow));
@@ -123,11 +143,11 @@ void mulFsoBestFso(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpData
                    fxpScalarOversized const& aFirst, fxpDataTypeProp const& aFirstType,
                    fxpScalarOversized const& aSecond, fxpDataTypeProp const& aSecondType)
 {
-    if (!isFixedPointOrBoolean(aFirstType) || !isFixedPointOrBoolean(aSecondType))
+    if (!hasExactValues(aFirstType) || !hasExactValues(aSecondType))
         return castDoubleToBestFso(aBlock, aOut, aOutType,
                                    fhpConvertFat2RwvDbl(&aFirst, &aFirstType) *
                                        fhpConvertFat2RwvDbl(&aSecond, &aSecondType));
-    const Shrunk first(aFirst, aFirstType), second(aSecond, aSecondType);
+    const Shrunk first = asFactor(aFirst, aFirstType), second = asFactor(aSecond, aSecondType);
     // A power of two, which is one unsigned bit, makes the other factor no longer.
     const auto isBit = [](fxpDataTypeProp const& aType) { return !isSigned(aType) && aType.wordLength == 1; };
     const int length = isBit(first.type)    ? second.type.wordLength
@@ -135,7 +155,6 @@ void mulFsoBestFso(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpData
                                             : first.type.wordLength + second.type.wordLength;
     aOutType = makeLimited(isSigned(first.type) || isSigned(second.type), length, first.lowest() + second.lowest());
     aOutType.slopeAdjustmentFactor = first.type.slopeAdjustmentFactor * second.type.slopeAdjustmentFactor;
-    aOutType.bias = first.type.bias * second.type.bias;
     splitSlope(aOutType.slopeAdjustmentFactor, aOutType.fixedExponent);
     throwIfStopped(fhpFsoMultiply(aBlock, &aOut, &aOutType, first.value, &first.type, second.value, &second.type,
                                   kRounding, kOverflow));

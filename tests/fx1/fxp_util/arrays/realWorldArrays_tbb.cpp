@@ -21,3 +21,14 @@ TEST(RealWorldValueArray, ReadsEveryElementInItsPlace)
     for (int i = 0; i < int(thin.size()); ++i) ASSERT_EQ(values[i], ((i + 2048) % 4096 - 2048) / 2.0 + 0.25) << i;
     EXPECT_EQ(values.back(), -7.0);
 }
+
+TEST(RealWorldValueArray, IgnoresAScalingInTheRecordOfADouble)
+{
+    fxpDataTypeProp type = kDoubleType;
+    type.fixedExponent = 3;
+    type.bias = 1.0;
+    const std::vector<double> thin(100, 1.5);
+    std::vector<double> values(thin.size());
+    fxpScGetRealWorldValueArray(thin.data(), &type, thin.size(), values.data());
+    EXPECT_EQ(values, thin);
+}

@@ -3,6 +3,7 @@
 #include "fx1/fxp_util/castClient.h"
 #include "fx1/fxp_util/plainArithmetic.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
+#include "fx1/fxp_util/scalar/realWorldSteps.h"
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
 
@@ -169,7 +170,10 @@ TEST(CastPlan, ReportsConstantsAtEachElement)
         {nullptr, 2, makeFixedPoint(true, 8, 0, 1.25), makeFixedPoint(true, 8, 0, 1.5)},
         {"fxpNetScalingDiagnosticPrecisionLoss", 0, makeFixedPoint(true, 8, 0, 1.0, 1.25), kByte},
         {"fxpNetScalingDiagnosticUnderflow", 0, makeFixedPoint(true, 8, 0, 1.0, 0.25), kByte},
-        {"fxpNetScalingDiagnosticOverflow", 0, makeFixedPoint(true, 8, 0, 1.0, 300), kByte},
+        {"fxpNetScalingDiagnosticOverflow", 0, makeFixedPoint(true, 8, 0, 1.0, INFINITY), kByte},
+        // A bias is added whole, also where the output's word doesn't hold it.
+        {nullptr, 0, makeFixedPoint(false, 64), makeFixedPoint(false, 16, 0, 1.0, 5e9)},
+        {"fxpNetScalingDiagnosticPrecisionLoss", 0, makeFixedPoint(true, 8, 0, 1.0, 300.25), kByte},
         {nullptr, 0, makeFixedPoint(true, 8, 0, 1.0, 3), kByte},
     };
     for (auto const& [message, method, in, out] : rows)
@@ -233,6 +237,33 @@ TEST(CastPlan, MixesFloatingAndFixedPoint)
         EXPECT_EQ(fhpFsoConvertFat2Fat(&block, &value, &kBooleanType, fatDouble(in), &kDoubleType, 1, 1), nullptr);
         EXPECT_EQ(int(loadStored(value, kBooleanType)), 1);
     }
+}
+
+TEST(CastPlan, KeepsUnderStrictSingleWhatASingleHolds)
+{
+    const TsScopedValue strict{*TSFEAT_StrictSingleMath, 1};
+    const auto tiny = makeFixedPoint(true, 64, -160);
+    struct {
+        char const* name;
+        fxpDataTypeProp in;
+        Int128 stored;
+        double expected;
+    } const rows[] = {
+        {"the stored integer narrows to infinity", makeFixedPoint(false, 128, -128), -1, 1.0},
+        {"the slope narrows to 0", tiny, Int128{1} << 62, 0x1p-98},
+        {"the slope narrows to infinity", makeFixedPoint(true, 8, 128, 1.0, -0x1.8p127), 1, 0x1p126},
+        // 2^24 + 1 is rounded before it is multiplied; one rounding would give 2 more.
+        {"all else is computed in single", makeFixedPoint(true, 32, 0, 1.5), (1 << 24) + 1, 0x1.8p24},
+    };
+    for (auto const& [name, in, stored, expected] : rows) {
+        fxpScalarOversized value;
+        EXPECT_EQ(fhpFsoConvertFat2Fat(nullptr, &value, &kSingleType, fat(in, stored), &in, 1, 1), nullptr);
+        EXPECT_EQ(value.FltPt, expected) << name;
+        EXPECT_EQ(fatToRealWorld<float>(fat(in, stored), in), expected) << name << ", as an operand";
+    }
+    fxpScalarOversized value;
+    EXPECT_EQ(fhpFsoConvertFat2Fat(nullptr, &value, &tiny, fatDouble(0x1p-98), &kSingleType, 1, 1), nullptr);
+    EXPECT_EQ(std::int64_t(loadStored(value, tiny)), std::int64_t{1} << 62);
 }
 
 TEST(CastPlan, CopiesTheBitsOfTheSameType)

@@ -152,8 +152,8 @@ TEST(ProductPlan, HasRoomForLongNumbers)
          1,
          0},
         {"quotient", kBy, {signed128, power(127)}, {signed128, -power(60)}, signed128, 0, power(67), 0, power(67), 0},
-        // The divisor loses its last bit, and the quotient is no longer 1.
-        {"odd divisor", kBy, {unsigned128, -1}, {unsigned128, -1}, unsigned128, FXP_ROUND_CEIL, 2, 0, 2, 0},
+        {"odd divisor", kBy, {unsigned128, -1}, {unsigned128, -1}, unsigned128, FXP_ROUND_CEIL, 1, 0, 1, 0},
+        {"rounded to -256", kBy, {signed64, -511}, {kByte, 2}, kUnsignedByte, FXP_ROUND_FLOOR, 0, 1, 0, 1},
     };
     for (auto const& row : rows)
         for (const int overflow : {0, 1}) {
@@ -231,6 +231,8 @@ TEST(BestPrecisionQuantizeParts, RoundsTheReciprocalUnlessQuantizationIsBetter)
     } const rows[] = {
         {2, kByte, 3.0, 1.5, 1},
         {2, kByte, 0.75, 1.5, -1},
+        {2, kByte, -3.0, -1.5, 1},
+        {0, kByte, -0.25, -1.0, -2},
         {0, kByte, 1.0, 1.0, 0},
         {0, kByte, 0.25, 1.0, -2},
         {0, kByte, 3.0, 128.0 / 85, 1, "fxpNetScalingDiagnosticPrecisionLoss"}, // 1/3 is 85/256
@@ -271,6 +273,14 @@ TEST(Quotients, TellsOfAZeroDivisor)
         {{kByte, 3}, {kByte, 0}, kUnsignedByte, 255},
         {{kByte, -3}, {kByte, 0}, kUnsignedByte, 0},
         {{kByte, 3}, {makeFixedPoint(true, 8, 0, 1.0, 3), -3}, kByte, 127},
+        // Other quotients of these types are cast afterwards.
+        {{makeFixedPoint(true, 16, 0, 1.25), 4},
+         {makeFixedPoint(true, 16, 0, 1.5), 0},
+         makeFixedPoint(true, 16),
+         32767},
+        {{kByte, -3}, {kByte, 0}, makeFixedPoint(true, 8, 0, 1.25), -128},
+        {{kByte, 3}, {kByte, 0}, makeFixedPoint(true, 8, 0, 1.0, 3), 127},
+        {{makeFixedPoint(true, 8, 0, 1.0, -5), 3}, {kByte, 0}, makeFixedPoint(true, 8, 0, 1.0, 3), -128},
         {1.0, 0.0, kDoubleType, kInfinity},
         {1.0, -0.0, kDoubleType, -kInfinity},
         {-1.0, {kByte, 0}, kSingleType, -kInfinity},

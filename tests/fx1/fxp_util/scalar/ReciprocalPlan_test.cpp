@@ -66,6 +66,7 @@ TEST(Reciprocal, TakesAnyTypes)
         {"from a double", kDoubleType, fatDouble(4), kSixteenths, 4},
         {"into a single", kByte, fat(kByte, 3), kSingleType, double(1.0F / 3)},
         {"of nothing", kByte, fat(kByte, 0), kSixteenths, 127, 1},
+        {"of nothing, with a bias", kByte, fat(kByte, 0), makeFixedPoint(true, 8, 0, 1.0, 3), 127, 1},
         {"of a floating nothing", kDoubleType, fatDouble(-0.0), kDoubleType, -kInfinity, 1},
     };
     for (auto const& [name, in, operand, out, expected, divisionsByZero] : rows) {

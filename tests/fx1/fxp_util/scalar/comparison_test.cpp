@@ -45,9 +45,13 @@ TEST(ValueCompareDiffDT, OrdersValuesOfAnyTwoTypes)
         {{kByte, 0}, {kDoubleType, std::nan("")}, 2},
         {{makeFixedPoint(true, 8, 0, 1.0, 5.0), 3}, {kByte, 8}, 0},
         {{makeFixedPoint(true, 8, 0, 1.0, 5.0), 3}, {kByte, 9}, -1},
-        // The type that reaches furthest gives the slope.
         {{makeFixedPoint(true, 8, 0, 1.5), 4}, {kWord, 6}, 0},
         {{makeFixedPoint(true, 8, 0, 1.5), 4}, {kWord, 5}, 1},
+        // A common type would round these, and so would doubles the last two.
+        {{makeFixedPoint(true, 8, 0, 1.5), 4}, {kByte, 6}, 0},
+        {{makeFixedPoint(true, 128, 0, 1.5), 3}, {makeFixedPoint(true, 128), 5}, -1},
+        {{makeFixedPoint(true, 64, 0, 1.0, 0.25), 0x1p60}, {makeFixedPoint(true, 64), 0x1p60}, 1},
+        {{makeFixedPoint(false, 64, 0, 1.5, -1.0), 0x1p60}, {makeFixedPoint(true, 64), 0x1.8p60}, -1},
     };
     for (auto const& [first, second, expected] : rows)
         for (const bool maxPrecision : {false, true}) {

@@ -126,6 +126,15 @@ TEST(FloatElements, CastsInBothDirections)
         }
 }
 
+TEST(FloatElements, KeepUnderStrictSingleWhatASingleHolds)
+{
+    const TsScopedValue strict(*TSFEAT_StrictSingleMath, 1);
+    const Element in(makeFixedPoint(true, 64, -160), 0x1p62);
+    Element out(kSingleType);
+    castFloatElement(getNullClient(), out.bytes, out.type, in.bytes, in.type, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+    EXPECT_EQ(out.stored(), 0x1p-98);
+}
+
 TEST(FloatElements, AreWrittenBeforeTheClientThrows)
 {
     Listener client;

@@ -2,6 +2,7 @@
 
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "ownNames.h"
+#include "type_basic/storedBits.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
 #include <ktvarnex/type_basic/thinValue.h>
@@ -36,6 +37,16 @@ TEST(FatTests, KnowWhichTypesHoldZero)
     };
     for (auto const& [type, expected] : cases)
         EXPECT_EQ(fxpDataTypeCanRepresentZero(&type), expected) << "mode " << type.mode << ", bias " << type.bias;
+}
+
+TEST(FatTests, SeeTheSignOfALongWordThatItsBiasAlmostCancels)
+{
+    const fxpDataTypeProp type = makeFixedPoint(true, 64, 0, 1.0, -0x1p60);
+    for (const int expected : {-1, 0, 1}) {
+        fxpScalarOversized value;
+        storeBits(value, type, (Uint128{1} << 60) + expected);
+        EXPECT_EQ(fxp_FAT_IsNegative(&value, &type), expected < 0) << expected;
+    }
 }
 
 TEST(FatTests, JudgeTheRealWorldValue)

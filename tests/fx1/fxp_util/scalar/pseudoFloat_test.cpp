@@ -148,6 +148,34 @@ TEST(PseudoFloat, ResultsHaveTheTypesOfTheirRules)
     for (auto const& [result, expected] : cases) EXPECT_EQ(textOf(result), expected);
 }
 
+TEST(PseudoFloat, OperandsEnterWithTheirSlopesAndBiases)
+{
+    const auto scaled = [](int aStored, double aSlope, double aBias) {
+        Number number = {{}, makeFixedPoint(true, 8, 0, aSlope, aBias)};
+        storeBits(number.value, number.type, Uint128(aStored));
+        return number;
+    };
+    struct {
+        char const* name;
+        Number result;
+        Fraction expected;
+    } const cases[] = {
+        {"4.5 + 4", add(scaled(3, 1.5, 0), best(4.0)), fraction(8.5)},
+        {"4 + 103", add(best(4.0), scaled(3, 1.0, 100)), 107},
+        {"all bits of a slope", add(scaled(-77, 1.1, 0.3), best(1.0)), fraction(1.1) * -77 + fraction(0.3) + 1},
+        {"cut to 128 bits", add(scaled(1, 1.0, 0x1p200), best(-0x1p199)), fraction(0x1p199)},
+        {"103 * 5", multiply(scaled(3, 1.0, 100), best(5.0)), 515},
+        {"two biases", multiply(scaled(3, 1.5, 100), scaled(-5, 1.0, 1)), -418},
+        {"zero by its bias", multiply(best(5.0), scaled(-3, 1.0, 3)), 0},
+    };
+    for (auto const& [name, result, expected] : cases) {
+        EXPECT_TRUE(isBinaryPoint(result.type)) << name;
+        EXPECT_EQ(valueOf(result), expected) << name;
+    }
+    const Number mixed = multiply(scaled(3, 1.5, 0), scaled(3, 1.0, 100));
+    EXPECT_EQ(fhpConvertFat2RwvDbl(&mixed.value, &mixed.type), 4.5 * 103);
+}
+
 TEST(PseudoFloat, FloatingOperandsAreCombinedAsDoubles)
 {
     Number infinite = best(kInfinity), result;

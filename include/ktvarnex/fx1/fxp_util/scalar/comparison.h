@@ -13,7 +13,8 @@ fxp_FAT_ValueCompareSpecifiedCompareType(fxpBlockProperties* aBlock, fxpScalarOv
                                          fxpDataTypeProp const* aSecondType, fxpDataTypeProp const* aCompareType,
                                          int* aResult, int aRounding, int aOverflow);
 
-/// Directly where that is exact, otherwise in a common type: one that fits the target, or the longest.
+/// Two stored integers are compared by their exact values, whatever their scalings, and two floating values as doubles.
+/// One of each is compared in a common type: one that fits the target or, with `aMaxPrecision`, the longest.
 KTVARNEX_API tssvDiagnosticImpl* fxp_FAT_ValueCompareDiffDT(fxpBlockProperties* aBlock,
                                                             fxpScalarOversized const* aFirst,
                                                             fxpDataTypeProp const* aFirstType,

@@ -8,6 +8,8 @@
 /// Parameters of a block, as the model gives them, into the types in which the block uses them. The client hears of no
 /// wraps and saturations, but once a call of each way in which a value changed, as loudly as the environment's type
 /// table wants it. Names appear in messages.
+///
+/// A parameter cast silences its client while it runs, so other threads must not use that client meanwhile.
 
 KTVARNEX_API tssvDiagnosticImpl* fxpScNamedParameterCast(fxpBlockProperties* aBlock, char* aOut,
                                                          fxpDataTypeProp const* aOutType, double aValue,
