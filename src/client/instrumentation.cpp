@@ -1,7 +1,10 @@
 #include <ktvarnex/client/instrumentation.h>
 
 #include "client/clientQueries.h"
+#include "client/logIntegers.h"
 #include "ownNames.h"
+#include "type_basic/storedBits.h"
+#include "util/forEachCpu.h"
 
 #include <ktplatform/dataManager.h>
 #include <ktvarnex/client/BlockClientProperties.h>
@@ -39,6 +42,11 @@ void addCapped(std::uint32_t& aCount, std::uint32_t aMore)
 
 FxpHistogramBin& binOf(fxpLogStruct_tag& aLog, int aExponent)
 {
+    // The large magnitudes seldom leave a gap, so the distance from the last bin usually finds the place.
+    if (std::vector<FxpHistogramBin>& bins = aLog.histogram; !bins.empty()) {
+        const std::size_t guess = bins.size() - 1 - std::size_t(std::int64_t{bins.back().exponent} - aExponent);
+        if (guess < bins.size() && bins[guess].exponent == aExponent) return bins[guess];
+    }
     const auto bin = std::lower_bound(aLog.histogram.begin(), aLog.histogram.end(), aExponent,
                                       [](FxpHistogramBin const& aBin, int aWanted) { return aBin.exponent < aWanted; });
     if (bin != aLog.histogram.end() && bin->exponent == aExponent) return *bin;
@@ -52,7 +60,8 @@ void logMagnitude(fxpLogStruct_tag& aLog, double aValue, BinRule aRule)
 
     const int exponent = std::isfinite(aValue) ? std::ilogb(aValue) + (aRule == BinRule::frexpExponent) : 0;
     FxpHistogramBin& bin = binOf(aLog, exponent);
-    addCapped(aValue > 0.0 ? bin.positive : bin.other, 1);
+    addCapped(bin.positive, aValue > 0.0); // without a branch: signs are hard to predict
+    addCapped(bin.other, !(aValue > 0.0));
 }
 
 void logIntegrality(fxpLogStruct_tag& aLog, fxpDataTypeProp const* aType, double aValue)
@@ -112,48 +121,116 @@ bool logAtDataManager(fxpLogStruct_tag const& aLog, double const* aValues, std::
     return true;
 }
 
-/// Many stored integers of up to 16 bits, scaled by a power of two, in containers of `Word`.
-template <class Word>
-void logShortIntegers(fxpLogStruct_tag& aLog, fxpDataTypeProp const& aType, char const* aValues, int aCount)
+/// Logs values one by one, but hands them over in batches. `aValueAt(index)` returns a real-world value.
+template <class ValueAt>
+void logEach(fxpLogStruct_tag& aLog, fxpDataTypeProp const& aType, std::size_t aCount, ValueAt const& aValueAt)
 {
-    const int exponent = aType.fixedExponent;
-    const int mask = (1 << aType.wordLength) - 1, sign = isSigned(aType) ? mask / 2 + 1 : 0;
-    // 16 bits with a sign are the quickest to compare. Less `lift` they hold the values of all these types.
-    const int lift = 0x8000 - sign;
-    const auto readLowered = [&](int aIndex) {
-        Word word;
-        std::memcpy(&word, aValues + std::size_t(aIndex) * sizeof word, sizeof word);
-        return std::int16_t(((word & mask) ^ sign) - 0x8000);
-    };
-    std::int16_t minimum = readLowered(0), maximum = minimum, bits = 0;
-    for (int index = 0; index < aCount; ++index) {
-        minimum = std::min(minimum, readLowered(index));
-        maximum = std::max(maximum, readLowered(index));
-        bits |= readLowered(index) + lift;
+    constexpr std::size_t kBatch = 256;
+    double values[kBatch];
+    std::size_t start = 0;
+    do { // The data manager takes note of an empty batch too.
+        const std::size_t count = std::min(aCount - start, kBatch);
+        for (std::size_t index = 0; index < count; ++index) values[index] = aValueAt(start + index);
+        if (!logAtDataManager(aLog, values, count)) logLocally(aLog, &aType, values, count);
+        start += count;
+    } while (start < aCount);
+}
+
+/// What the log wants to know of many stored integers. Under a power of two they needn't become real-world values for
+/// that: the length of an integer's magnitude names its bin.
+struct IntegerTally {
+    /// Neighbours often share a bin: with a single table each count would wait for the one before.
+    static constexpr std::size_t kTables = 4;
+    std::uint32_t counts[kTables][128] = {}; ///< by twice the length, plus 1 for a negative integer
+    std::int64_t minimum = 0, maximum = 0;
+    std::uint64_t bits = 0; ///< those that are set in any integer
+
+    std::uint32_t countOf(int aLength, bool aIsNegative) const
+    {
+        std::uint32_t count = 0;
+        for (auto const& table : counts) count += table[2 * aLength + aIsNegative];
+        return count;
     }
-    aLog.minimum = std::min(aLog.minimum, std::ldexp(minimum + lift, exponent));
-    aLog.maximum = std::max(aLog.maximum, std::ldexp(maximum + lift, exponent));
-    const bool areIntegers = bits == 0 || exponent + std::countr_zero(unsigned(bits)) >= 0;
+};
+
+/// An integer of up to 24 bits is exact as a single, whose exponent vector instructions can read.
+constexpr int kExactInSingle = 24;
+int magnitudeLength(std::int32_t aValue)
+{
+    return std::max(int(std::bit_cast<std::uint32_t>(float(aValue)) >> 23 & 0xFF) - 126, 0);
+}
+int magnitudeLength(std::int64_t aValue) { return int(std::bit_width(std::uint64_t(std::abs(aValue)))); }
+
+/// Reads integers of the type from containers of `Word`, and computes with them as `Value`.
+template <class Word, class Value>
+KTVARNEX_FOR_EACH_CPU void tallyIntegers(IntegerTally& aTally, fxpDataTypeProp const& aType, char const* aWords,
+                                         std::size_t aCount)
+{
+    const Value mask = Value(lowBits(aType.wordLength)), sign = isSigned(aType) ? mask / 2 + 1 : 0;
+    Value minimum = mask, maximum = -sign, bits = 0;
+    constexpr std::size_t kTogether = 512, kTables = IntegerTally::kTables;
+    std::uint8_t bins[kTogether];
+    for (std::size_t start = 0; start < aCount; start += kTogether) {
+        const std::size_t count = std::min(aCount - start, kTogether);
+        for (std::size_t index = 0; index < count; ++index) {
+            Word word;
+            std::memcpy(&word, aWords + (start + index) * sizeof word, sizeof word);
+            const Value value = ((Value(word) & mask) ^ sign) - sign;
+            minimum = std::min(minimum, value);
+            maximum = std::max(maximum, value);
+            bits |= value;
+            bins[index] = std::uint8_t(2 * magnitudeLength(value) + (value < 0));
+        }
+        std::size_t index = 0;
+        for (; index + kTables <= count; index += kTables)
+            for (std::size_t table = 0; table < kTables; ++table) ++aTally.counts[table][bins[index + table]];
+        for (; index < count; ++index) ++aTally.counts[0][bins[index]];
+    }
+    aTally.minimum = minimum;
+    aTally.maximum = maximum;
+    aTally.bits = std::uint64_t(bits);
+}
+
+/// Whether a tally pays and gives the same log. For that, every value of the type must be an ordinary double.
+bool suitsTally(fxpLogStruct_tag const& aLog, fxpDataTypeProp const& aType, std::size_t aCount)
+{
+    constexpr std::size_t kMany = 24;
+    constexpr int kExactInDouble = 53, kFar = 900;
+    return aCount >= kMany && isFixedPoint(aType) && isBinaryPoint(aType) && aType.wordLength <= kExactInDouble &&
+           aType.fixedExponent > -kFar && aType.fixedExponent < kFar && !belongsToDataManager(aLog);
+}
+
+/// Logs fewer than 2^32 stored integers in containers of `aSize` bytes.
+void logByTally(fxpLogStruct_tag& aLog, fxpDataTypeProp const& aType, char const* aWords, std::size_t aSize,
+                std::size_t aCount)
+{
+    IntegerTally tally;
+    const auto tallyIn = [&]<class Word>(Word) {
+        if constexpr (sizeof(Word) >= 4)
+            if (aType.wordLength > kExactInSingle)
+                return tallyIntegers<Word, std::int64_t>(tally, aType, aWords, aCount);
+        tallyIntegers<Word, std::int32_t>(tally, aType, aWords, aCount);
+    };
+    switch (aSize) {
+    case 1: tallyIn(std::uint8_t{}); break;
+    case 2: tallyIn(std::uint16_t{}); break;
+    case 4: tallyIn(std::uint32_t{}); break;
+    default: tallyIn(std::uint64_t{});
+    }
+
+    const int exponent = aType.fixedExponent;
+    aLog.minimum = std::min(aLog.minimum, std::ldexp(double(tally.minimum), exponent));
+    aLog.maximum = std::max(aLog.maximum, std::ldexp(double(tally.maximum), exponent));
+    const bool areIntegers = tally.bits == 0 || exponent + std::countr_zero(tally.bits) >= 0;
     logIntegrality(aLog, &aType, areIntegers ? 0.0 : 0.5);
 
-    // As a single each is exact, and its sign and exponent name its bin. Neighbours often share one: with a single
-    // table each count would wait for the one before.
-    constexpr int kTables = 4, kBins = 512;
-    std::uint32_t counts[kTables][kBins] = {};
-    const auto countIn = [&](int aTable, int aIndex) {
-        ++counts[aTable][std::bit_cast<std::uint32_t>(float(readLowered(aIndex) + lift)) >> 23];
-    };
-    int index = 0;
-    for (; index <= aCount - kTables; index += kTables)
-        for (int table = 0; table < kTables; ++table) countIn(table, index + table);
-    for (; index < aCount; ++index) countIn(0, index);
-
-    addCapped(aLog.zeros, counts[0][0] + counts[1][0] + counts[2][0] + counts[3][0]);
-    for (int bin = 1; bin < kBins; ++bin) {
-        const std::uint32_t count = counts[0][bin] + counts[1][bin] + counts[2][bin] + counts[3][bin];
-        if (count == 0) continue;
-        FxpHistogramBin& magnitude = binOf(aLog, bin % 256 - 127 + exponent);
-        addCapped(bin < 256 ? magnitude.positive : magnitude.other, count);
+    addCapped(aLog.zeros, tally.countOf(0, false));
+    for (int length = 1; length <= aType.wordLength; ++length) {
+        const std::uint32_t positive = tally.countOf(length, false), negative = tally.countOf(length, true);
+        if (positive == 0 && negative == 0) continue;
+        FxpHistogramBin& bin = binOf(aLog, length - 1 + exponent);
+        addCapped(bin.positive, positive);
+        addCapped(bin.other, negative);
     }
 }
 
@@ -240,18 +317,29 @@ void fxpLogUpdateMinMaxVec(fxpBlockProperties* aBlock, char const* aValues, fxpD
 {
     if (!logsValues(aBlock)) return;
     fxpLogStruct_tag& log = *clientOf(aBlock)->getFxpLogs();
-    constexpr int kMany = 1000;
-    if (aCount >= kMany && isFixedPoint(*aType) && isBinaryPoint(*aType) && aType->wordLength <= 16 &&
-        std::abs(aType->fixedExponent) < 1000 && !belongsToDataManager(log))
-        return aType->wordLength <= 8 ? logShortIntegers<std::uint8_t>(log, *aType, aValues, aCount)
-                                      : logShortIntegers<std::uint16_t>(log, *aType, aValues, aCount);
+    const std::size_t count = std::size_t(std::max(aCount, 0)), size = fxpDataTypeProp_GetSize(aType);
+    if (suitsTally(log, *aType, count)) return logByTally(log, *aType, aValues, size, count);
+    logEach(log, *aType, count,
+            [&](std::size_t aIndex) { return fxpScGetRealWorldValue(aBlock, aValues + aIndex * size, aType); });
+}
 
-    std::vector<double> values(std::max(aCount, 0));
-    for (double& value : values) {
-        value = fxpScGetRealWorldValue(aBlock, aValues, aType);
-        aValues += fxpDataTypeProp_GetSize(aType);
-    }
-    fxpLogUpdateMinMax(aBlock, aType, values.data(), values.size());
+void logStoredIntegers(fxpBlockProperties* aBlock, std::int64_t const* aStored, std::size_t aCount,
+                       fxpDataTypeProp const& aType)
+{
+    if (!logsValues(aBlock) || aCount == 0) return;
+    fxpLogStruct_tag& log = *clientOf(aBlock)->getFxpLogs();
+    if (suitsTally(log, aType, aCount))
+        return logByTally(log, aType, reinterpret_cast<char const*>(aStored), sizeof *aStored, aCount);
+    logEach(log, aType, aCount, [&](std::size_t aIndex) {
+        fxpScalarOversized value;
+        storeBits(value, aType, Uint128(aStored[aIndex]));
+        return fhpConvertFat2RwvDbl(&value, &aType);
+    });
+}
+
+bool logKeepsOrder(fxpBlockProperties const* aBlock)
+{
+    return logsValues(aBlock) && belongsToDataManager(*clientOf(aBlock)->getFxpLogs());
 }
 
 void fxpLogIsAlwaysInteger(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType, double aValue)

@@ -41,37 +41,81 @@ struct TypePairKey {
     std::uint64_t fChoices = 0;
 };
 
+/// A sum of products that don't wait for each other: a short call computes it every time.
 struct TypePairHash {
     static std::uint64_t hashOf(fxpDataTypeProp const& aType)
     {
-        std::uint64_t hash = combineHash(aType.mode, std::uint64_t(aType.wordLength) << 32 | aType.isSigned);
-        hash = combineHash(hash, std::uint64_t(aType.fixedExponent));
-        // Both zeros are one bias.
-        return combineHash(combineHash(hash, std::bit_cast<std::uint64_t>(aType.slopeAdjustmentFactor)),
-                           std::bit_cast<std::uint64_t>(aType.bias + 0.0));
+        const std::uint64_t format = std::uint64_t{std::uint32_t(aType.fixedExponent)} << 32 |
+                                     std::uint32_t(aType.wordLength) << 8 | aType.mode << 1 | aType.isSigned;
+        // Round numbers differ in their first bits only, so these go to the low end. Adding 0 makes both zeros one
+        // bias.
+        const auto bitsOf = [](double aValue) { return std::rotl(std::bit_cast<std::uint64_t>(aValue + 0.0), 24); };
+        return format * 0x9E3779B97F4A7C15 + bitsOf(aType.slopeAdjustmentFactor) * 0xC2B2AE3D27D4EB4F +
+               bitsOf(aType.bias) * 0x165667B19E3779F9;
     }
     std::size_t operator()(TypePairKey const& aKey) const
     {
-        return combineHash(combineHash(hashOf(aKey.fFirst), hashOf(aKey.fSecond)), aKey.fChoices);
+        return combineHash(aKey.fChoices, hashOf(aKey.fFirst) + std::rotl(hashOf(aKey.fSecond), 29));
     }
 };
 
+/// The answers that one thread got lately, for a `static thread_local` variable. A key has four places, of which the
+/// one that was filled first is overwritten, so that any four questions can be asked in turn.
+template <class Value, std::size_t kAnswers> class RecentAnswers {
+public:
+    // A thread's variable with a destructor would keep the library from being unloaded.
+    static_assert(std::is_trivially_destructible_v<Value> && std::has_single_bit(kAnswers));
+
+    /// Null for an unknown key. The answer stays where it is until the next one is kept.
+    Value const* find(TypePairKey const& aKey) const
+    {
+        const std::uint64_t hash = TypePairHash()(aKey);
+        Set const& set = fSets[setOf(hash)];
+        for (std::size_t place = 0; place < kPlaces; ++place)
+            if (auto const& answer = set.answers[place]; set.hashes[place] == hash && answer && answer->key == aKey)
+                return &answer->value;
+        return nullptr;
+    }
+
+    Value const& keep(TypePairKey const& aKey, Value const& aValue)
+    {
+        const std::uint64_t hash = TypePairHash()(aKey);
+        Set& set = fSets[setOf(hash)];
+        const std::size_t place = set.kept++ % kPlaces;
+        set.hashes[place] = hash;
+        return set.answers[place].emplace(Answer{aKey, aValue}).value;
+    }
+
+private:
+    static constexpr std::size_t kPlaces = 4;
+    static std::size_t setOf(std::uint64_t aHash) { return aHash >> (64 - std::countr_zero(kAnswers / kPlaces)); }
+
+    struct Answer {
+        TypePairKey key;
+        Value value;
+    };
+    struct Set {
+        std::uint64_t hashes[kPlaces] = {};
+        std::size_t kept = 0;
+        std::optional<Answer> answers[kPlaces];
+    };
+    Set fSets[kAnswers / kPlaces];
+};
+
 /// Remembers costly answers for one target at a time, the latest 32769 of them. Any number of threads may ask: each
-/// finds its own last answer without a lock.
+/// finds its own recent answers without a lock.
 template <class Value> class BoundedResultCache {
 public:
     std::optional<Value> lookup(TypePairKey const& aKey)
     {
-        Last& last = lastOfThread();
-        const std::uint64_t generation = fGeneration.load(std::memory_order_acquire);
-        if (last.generation == generation && last.key == aKey) return last.value;
+        Recent& recent = recentOfThread();
+        if (Value const* const known = recent.find(aKey)) return *known;
 
         const std::lock_guard lock(fMutex);
         const auto found = fIndex.find(aKey);
         if (found == fIndex.end()) return {};
         fEntries.splice(fEntries.begin(), fEntries, found->second);
-        last = {generation, aKey, found->second->second};
-        return last.value;
+        return recent.keep(aKey, found->second->second);
     }
 
     void insert(TypePairKey const& aKey, Value const& aValue)
@@ -108,17 +152,16 @@ private:
     static constexpr std::size_t kBound = 32768;
     using Entries = std::list<std::pair<TypePairKey, Value>>;
 
-    struct Last {
-        std::uint64_t generation;
-        TypePairKey key;
-        Value value;
-    };
-    static Last& lastOfThread()
+    using Recent = RecentAnswers<Value, 16>;
+    Recent& recentOfThread() const
     {
-        // Plain data: a destructor would keep the library from being unloaded.
-        static_assert(std::is_trivially_destructible_v<Last>);
-        static thread_local Last last = {};
-        return last;
+        static thread_local constinit struct {
+            std::uint64_t generation = 0;
+            Recent answers;
+        } recent;
+        const std::uint64_t generation = fGeneration.load(std::memory_order_acquire);
+        if (recent.generation != generation) recent = {generation, {}};
+        return recent.answers;
     }
     void drop()
     {
@@ -127,7 +170,7 @@ private:
     }
 
     mutable std::mutex fMutex;
-    /// Never the same for two caches, nor before and after clearing: a thread's last answer belongs to one generation.
+    /// Never the same for two caches, nor before and after clearing: a thread's answers belong to one generation.
     inline static constinit std::atomic<std::uint64_t> sGenerations = 0;
     std::atomic<std::uint64_t> fGeneration = ++sGenerations;
     std::uint64_t fHardware = 0;

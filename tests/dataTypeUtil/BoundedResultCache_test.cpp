@@ -66,8 +66,22 @@ TEST(BoundedResultCache, DropsWhatNobodyAskedForLongest)
 
     EXPECT_EQ(cache.size(), 32769u);
     EXPECT_EQ(cache.lookup(keyOf(1)), std::nullopt);
-    EXPECT_EQ(cache.lookup(keyOf(2)), 2u); // the thread forgets 0, so that the cache itself must know it
-    EXPECT_EQ(cache.lookup(keyOf(0)), 0u);
+    EXPECT_EQ(cache.lookup(keyOf(2)), 2u);
+    // This thread remembers 0 by itself. Another one has to find it in the cache.
+    std::thread([&] { EXPECT_EQ(cache.lookup(keyOf(0)), 0u); }).join();
+}
+
+TEST(BoundedResultCache, LeavesAThreadAnyFourAnswersThatItAsksForInTurn)
+{
+    Cache cache;
+    for (std::uint64_t first = 0; first < 400; first += 4) {
+        for (std::uint64_t index = first; index < first + 4; ++index) {
+            cache.insert(keyOf(index), index);
+            cache.lookup(keyOf(index));
+        }
+        cache.insert(keyOf(0, kOtherTarget), 0); // empties the part that threads share
+        for (std::uint64_t index = first; index < first + 4; ++index) ASSERT_EQ(cache.lookup(keyOf(index)), index);
+    }
 }
 
 TEST(BoundedResultCache, HoldsAnswersForOneTarget)

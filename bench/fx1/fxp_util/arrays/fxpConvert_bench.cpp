@@ -9,14 +9,17 @@
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+#include <deque>
 #include <random>
+#include <thread>
 #include <type_traits>
 #include <utility>
 #include <vector>
 
-// Conversions of a million elements. The shortest of many rounds counts: `ns` is ours for one element, `by_hand` that
-// of the loop that a user would write for this pair of types, and `ratio` tells how many times longer ours takes.
+// Conversions, first of a million elements. The shortest of many rounds counts: `ns` is ours for one element, `by_hand`
+// that of the loop that a user would write for this pair of types, and `ratio` tells how many times longer ours takes.
 
 namespace {
 
@@ -80,6 +83,13 @@ template <int kMode> double roundDouble(double aValue)
     }
 }
 
+void printTimes(benchmark::State& aState, BestTime const& aOurs, BestTime const& aByHand)
+{
+    aState.counters["ns"] = aOurs.nanoseconds();
+    aState.counters["by_hand"] = aByHand.nanoseconds();
+    aState.counters["ratio"] = aOurs.nanoseconds() / aByHand.nanoseconds();
+}
+
 /// All inputs lie inside the output's range. `aElement` takes the rounding mode as a constant, and an input.
 template <int kBits, class Out, class In, class Element>
 void compare(benchmark::State& aState, fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType, In aLargest,
@@ -97,9 +107,7 @@ void compare(benchmark::State& aState, fxpDataTypeProp const& aInType, fxpDataTy
             });
         }
         if (out != expected) aState.SkipWithError("the results differ");
-        aState.counters["ns"] = ours.nanoseconds();
-        aState.counters["by_hand"] = byHand.nanoseconds();
-        aState.counters["ratio"] = ours.nanoseconds() / byHand.nanoseconds();
+        printTimes(aState, ours, byHand);
     };
     [&]<int... kModes>(std::integer_sequence<int, kModes...>)
     {
@@ -182,5 +190,145 @@ void everyTenthSaturates(benchmark::State& aState)
 BENCHMARK(loggedInt8);
 BENCHMARK(loggedInt16);
 BENCHMARK(everyTenthSaturates);
+
+// Shorter arrays, for a block with a client, rounded to the nearest and saturated. Up to 64 elements, `ns` is for the
+// whole call.
+
+enum Listener { kNobody = 0, kLogs = 1, kCounts = 3 };
+
+/// A call of `fxpConvert` with all that it needs.
+template <class In, class Out> struct Conversion {
+    Conversion(fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType, int aCount, In aLargest,
+               Listener aListener = kCounts)
+        : inType(aInType), outType(aOutType), in(randomInputs(aLargest)), out(aCount)
+    {
+        fxpArrayProp_Set_Scalar(&inArray, false, &inType, &inType);
+        fxpArrayProp_Set_Scalar(&outArray, false, &outType, &outType);
+        inArray.numElements = outArray.numElements = aCount;
+        if (aListener != kNobody) block.setFxpClientProp(new Client(aListener));
+        fxpLogStruct_Init(&block, 0, false);
+    }
+    void run() { fxpConvert(&block, out.data(), &outArray, in.data(), &inArray, &choices); }
+
+    const fxpDataTypeProp inType, outType;
+    std::vector<In> in;
+    std::vector<Out> out;
+    fxpArrayProp_tag inArray, outArray;
+    const fxpOperationChoices choices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
+    fxpBlockProperties block;
+};
+
+template <class In, class Out, class Element>
+[[gnu::noinline]] void eachByHand(In const* __restrict aIn, Out* __restrict aOut, std::size_t aCount, Element aElement)
+{
+    for (std::size_t index = 0; index < aCount; ++index) aOut[index] = Out(aElement(aIn[index]));
+}
+
+template <class In, class Out, class Element>
+void compareCalls(benchmark::State& aState, Conversion<In, Out>&& aConversion, Element aElement)
+{
+    const std::size_t count = aConversion.out.size(), calls = count <= 64 ? 1000 : 1;
+    std::vector<Out> expected(count);
+    BestTime ours(calls == 1 ? count : calls), byHand = ours;
+    for (auto _ : aState) {
+        ours.measure([&] {
+            for (std::size_t call = 0; call < calls; ++call) aConversion.run();
+        });
+        byHand.measure([&] {
+            for (std::size_t call = 0; call < calls; ++call) {
+                eachByHand(aConversion.in.data(), expected.data(), count, aElement);
+                benchmark::ClobberMemory();
+            }
+        });
+    }
+    if (aConversion.out != expected) aState.SkipWithError("the results differ");
+    printTimes(aState, ours, byHand);
+}
+
+constexpr int kBlockCount = 65536;
+const fxpDataTypeProp kQ15 = makeFixedPoint(true, 16, -15), kCelsius = makeFixedPoint(true, 16, -4, 1.5, 20.0);
+constexpr auto kIntoInt8 = [](int aInput) { return std::clamp((aInput + 32) >> 6, -128, 127); };
+constexpr auto kCelsiusIntoInt16 = [](int aInput) { return std::clamp(((aInput * 3 + 16) >> 5) + 20, -32768, 32767); };
+
+void q15ToQ31(benchmark::State& aState)
+{
+    compareCalls<std::int16_t, std::int32_t>(aState, {kQ15, makeFixedPoint(true, 32, -31), kBlockCount, 32767},
+                                             [](int aInput) { return aInput * 65536; });
+}
+void doubleToInt32(benchmark::State& aState)
+{
+    compareCalls<double, std::int32_t>(
+        aState, {kDoubleType, makeFixedPoint(true, 32, -16), kBlockCount, 32767.3},
+        [](double aInput) { return std::clamp(std::floor(aInput * 65536 + 0.5), -0x1p31, 0x1p31 - 1); });
+}
+void halfOfThemSaturate(benchmark::State& aState)
+{
+    compareCalls<std::int16_t, std::int8_t>(aState, {kInt16, kInt8, kBlockCount, 16384, kNobody}, kIntoInt8);
+}
+void loggedInt24(benchmark::State& aState)
+{
+    static struct {
+        int minimum, maximum;
+        std::uint32_t counts[2][33];
+    } log;
+    compareCalls<std::int32_t, std::int32_t>(
+        aState, {kInt32, makeFixedPoint(true, 24, 4), kBlockCount, 2'000'000, kLogs}, [](int aInput) {
+            const int result = std::clamp((aInput >> 4) + (aInput >> 3 & 1), -(1 << 23), (1 << 23) - 1);
+            log.minimum = std::min(log.minimum, result);
+            log.maximum = std::max(log.maximum, result);
+            ++log.counts[result < 0][std::bit_width(unsigned(std::abs(result)))];
+            return result;
+        });
+    benchmark::DoNotOptimize(log);
+}
+void shortCall(benchmark::State& aState)
+{
+    compareCalls<std::int16_t, std::int8_t>(aState, {kInt16, kInt8, int(aState.range(0)), 8000}, kIntoInt8);
+}
+void shortCallWithSlopeAndBias(benchmark::State& aState)
+{
+    compareCalls<std::int16_t, std::int16_t>(aState, {kCelsius, kInt16, 4, 8000}, kCelsiusIntoInt16);
+}
+void shortCallFromDouble(benchmark::State& aState)
+{
+    compareCalls<double, std::int16_t>(aState, {kDoubleType, kQ15, 4, 0.9}, [](double aInput) {
+        return std::clamp(std::floor(aInput * 32768 + 0.5), -32768.0, 32767.0);
+    });
+}
+BENCHMARK(q15ToQ31);
+BENCHMARK(doubleToInt32);
+BENCHMARK(halfOfThemSaturate);
+BENCHMARK(loggedInt24);
+BENCHMARK(shortCall)->Arg(4)->Arg(64);
+BENCHMARK(shortCallWithSlopeAndBias);
+BENCHMARK(shortCallFromDouble);
+
+/// Each thread converts four elements between two pairs of scalings in turn. `speedup` tells how many times more calls
+/// four threads make than one.
+void alternatingScalings(benchmark::State& aState)
+{
+    constexpr int kThreads = 4, kRounds = 100'000;
+    using Call = Conversion<std::int16_t, std::int16_t>;
+    std::deque<Call> calls;
+    for (int thread = 0; thread < kThreads; ++thread) {
+        calls.emplace_back(kCelsius, kInt16, 4, 8000).out.reserve(1024); // no cache line is shared
+        calls.emplace_back(kInt16, kCelsius, 4, 1000).out.reserve(1024);
+    }
+    const auto runOn = [&](int aThreads) {
+        std::vector<std::jthread> threads;
+        for (int thread = 0; thread < aThreads; ++thread)
+            threads.emplace_back([&there = calls[2 * thread], &back = calls[2 * thread + 1]] {
+                for (int round = 0; round < kRounds; ++round) there.run(), back.run();
+            });
+    };
+    BestTime one(2 * kRounds), four(2 * kRounds * kThreads);
+    for (auto _ : aState) {
+        one.measure([&] { runOn(1); });
+        four.measure([&] { runOn(kThreads); });
+    }
+    aState.counters["ns"] = one.nanoseconds();
+    aState.counters["speedup"] = one.nanoseconds() / four.nanoseconds();
+}
+BENCHMARK(alternatingScalings)->UseRealTime();
 
 } // namespace

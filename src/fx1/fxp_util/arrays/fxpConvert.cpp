@@ -2,9 +2,12 @@
 
 #include "client/clientQueries.h"
 #include "fx1/fxp_util/arrays/arrayFrame.h"
-#include "fx1/fxp_util/loops/PlainRuns.h"
+#include "fx1/fxp_util/loops/BlockLog.h"
+#include "fx1/fxp_util/loops/CastRoads.h"
+#include "fx1/fxp_util/loops/fastRoads.h"
 #include "fx1/fxp_util/scalar/CastPlan.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
+#include "fx1/fxp_util/scalar/fixedCast.h"
 #include "ownNames.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/fatTests.h>
@@ -13,54 +16,122 @@
 #include <algorithm>
 #include <cstring>
 
-/// Whether the elements lie as loops over whole blocks need them: side by side, and no output on a later input. What is
-/// logged is read from the output, so the logging type must find the same bits there.
-static bool suitsRuns(PlainRuns const& aRuns, char const* aOut, fxpArrayProp_tag const& aOutArray, char const* aIn,
-                      fxpArrayProp_tag const& aInArray)
-{
-    fxpDataTypeProp const &type = *aOutArray.dataType, &loggingType = *aOutArray.loggingDataType;
-    return aRuns && aInArray.isDiscontiguous == 0 && (aInArray.isComplex != 0) == (aOutArray.isComplex != 0) &&
-           aInArray.numElements == aOutArray.numElements && aInArray.elementSize == aRuns.inSize() &&
-           aOutArray.elementSize == aRuns.outSize() && type.mode == loggingType.mode &&
-           type.wordLength == loggingType.wordLength && canWriteBlocks(aOut, aOutArray, aIn, aInArray);
-}
+namespace {
 
-/// The same as element by element, only faster: clients hear of an element when all before it are written and logged.
-static tssvDiagnosticImpl* convertRuns(fxpBlockProperties* aBlock, CastPlan const& aPlan, PlainRuns const& aRuns,
-                                       char* aOut, fxpArrayProp_tag const& aOutArray, char const* aIn,
-                                       fxpArrayProp_tag const& aInArray)
-{
-    const std::size_t inSize = aRuns.inSize(), outSize = aRuns.outSize();
-    const std::uint64_t end = aOutArray.numElements * (aOutArray.isComplex != 0 ? 2 : 1);
-    std::uint64_t start = 0, logged = logsValues(aBlock) ? 0 : end;
-    const auto logUpTo = [&](std::uint64_t aEnd) {
-        while (logged < aEnd) {
-            const int count = int(std::min<std::uint64_t>(aEnd - logged, 1 << 16));
-            fxpLogUpdateMinMaxVec(aBlock, aOut + logged * outSize, aOutArray.loggingDataType, count);
-            logged += count;
+/// A conversion on the fast roads. Both parts of a complex element are converted alike, so it counts in parts.
+///
+/// Long arrays take the plain runs. A value that wraps or saturates ends a run, and the lanes take over for one batch,
+/// since more such values may follow. Short arrays take the lanes alone. Where there are no lanes, the value is
+/// converted by itself.
+class FastConversion {
+public:
+    /// `aZero` is the imaginary part that real inputs get in a complex output; null if they need none.
+    FastConversion(fxpBlockProperties* aBlock, CastRoads& aRoads, fxpArrayProp_tag const& aOutArray,
+                   fxpArrayProp_tag const& aInArray, fxpScalarOversized const* aZero)
+        : fBlock(aBlock), fRoads(aRoads), fOutArray(aOutArray), fInArray(aInArray), fZero(aZero),
+          fParts(aOutArray.numElements * (aInArray.isComplex != 0 ? 2 : 1)), fInSize(aInArray.elementSize),
+          fOutSize(aOutArray.elementSize * (aZero != nullptr ? 2 : 1)), fReadType(*aInArray.dataType),
+          fLanes(aRoads.lanes())
+    {
+        if (fLanes && sameType(*aOutArray.dataType, fReadType)) {
+            // A copy keeps the bits above the word, so the lanes have to hold whole containers.
+            fReadType = makeFixedPoint(false, 8 * int(fInSize));
+            fLanes = LaneCast::between(fReadType, fReadType, {});
         }
-    };
-    alignas(16) char copy[16 * PlainRuns::kBlock]; // of a block that lies where its output goes
-    tssvDiagnosticImpl* diagnostic = nullptr;
-    for (; start < end && !holdsError(aBlock); start += PlainRuns::kBlock) {
-        const std::size_t count = std::min<std::uint64_t>(end - start, PlainRuns::kBlock);
-        char const* in = aIn + start * inSize;
-        char* const out = aOut + start * outSize;
-        if (aIn == aOut) in = static_cast<char const*>(std::memcpy(copy, in, count * inSize));
-        const bool goesOn = aRuns.convert(in, out, count, [&](std::size_t aIndex) {
-            logUpTo(start + aIndex);
-            fxpScalarOversized value;
-            fhpReformatThin2Fat(&value, aInArray.dataType, in + aIndex * inSize);
-            diagnostic = aPlan.apply(value, value);
-            if (diagnostic != nullptr || holdsError(aBlock)) return false;
-            fhpReformatFat2Thin(out + aIndex * outSize, &value, aOutArray.dataType);
-            return true;
-        });
-        if (!goesOn) return diagnostic;
+        constexpr std::uint64_t kShort = 32;
+        if (aZero == nullptr && (!fLanes || fParts > kShort)) fRuns.emplace(aRoads.runs());
+        if (fRuns && !*fRuns) fRuns.reset();
     }
-    logUpTo(std::min(start, end));
-    return nullptr;
-}
+
+    /// False when the cast has no fast road.
+    explicit operator bool() const { return fLanes || fRuns; }
+
+    tssvDiagnosticImpl* run(char* aOut, char const* aIn)
+    {
+        alignas(16) char copy[16 * PlainRuns::kBlock];
+        const bool isRepeated = fInArray.numElements != fOutArray.numElements;
+        if (isRepeated) repeat(copy, aIn);
+        for (std::uint64_t start = 0; start < fParts; start += PlainRuns::kBlock) {
+            const std::size_t count = std::min<std::uint64_t>(fParts - start, PlainRuns::kBlock);
+            char const* in = isRepeated ? copy : aIn + start * fInSize;
+            if (aIn == aOut && fRuns) in = static_cast<char const*>(std::memcpy(copy, in, count * fInSize));
+            tssvDiagnosticImpl* const diagnostic = convertBlock(aOut + start * fOutSize, in, count);
+            if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
+        }
+        return nullptr;
+    }
+
+private:
+    /// Fills a block with the only element of the input.
+    void repeat(char* aBlock, char const* aElement) const
+    {
+        const std::size_t size = std::min<std::uint64_t>(fParts, PlainRuns::kBlock) * fInSize;
+        std::memcpy(aBlock, aElement, bytesPerElement(fInArray));
+        for (std::size_t filled = bytesPerElement(fInArray); filled < size; filled *= 2)
+            std::memcpy(aBlock + filled, aBlock, std::min(filled, size - filled));
+    }
+
+    tssvDiagnosticImpl* convertBlock(char* aOut, char const* aIn, std::size_t aCount)
+    {
+        if (!fRuns) return convertInLanes(aOut, aIn, aCount);
+        for (std::size_t done = 0; done < aCount;) {
+            const std::size_t run = fRuns->convertLeading(aIn + done * fInSize, aOut + done * fOutSize, aCount - done);
+            BlockLog(fBlock, aOut + done * fOutSize, fOutArray).upTo(run);
+            done += run;
+            if (done == aCount) break;
+
+            const std::size_t count = fLanes ? std::min(aCount - done, kLanes) : 1;
+            char* const out = aOut + done * fOutSize;
+            char const* const in = aIn + done * fInSize;
+            tssvDiagnosticImpl* const diagnostic = fLanes ? convertInLanes(out, in, count) : convertPart(out, in);
+            if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
+            done += count;
+        }
+        return nullptr;
+    }
+
+    tssvDiagnosticImpl* convertInLanes(char* aOut, char const* aIn, std::size_t aCount)
+    {
+        const Strided in = {aIn, &fReadType, fInSize};
+        const auto compute = [&](LaneBatch& aBatch) {
+            aBatch.load(aBatch.real, in);
+            aBatch.cast(aBatch.real, *fLanes);
+            aBatch.log(aBatch.real, *fOutArray.loggingDataType);
+            if (fZero != nullptr)
+                std::fill_n(aBatch.imaginary, aBatch.count, Lane(loadStored(*fZero, *fOutArray.dataType)));
+        };
+        return runLanes(
+            fBlock, {aOut, fOutArray.dataType, fOutSize}, fZero != nullptr, aCount, compute,
+            [&](std::uint64_t aIndex) { return convertPart(aOut + aIndex * fOutSize, aIn + aIndex * fInSize); });
+    }
+
+    tssvDiagnosticImpl* convertPart(char* aOut, char const* aIn)
+    {
+        CastPlan const* const plan = fRoads.plan();
+        if (plan == nullptr) return fRoads.diagnostic();
+        fxpScalarOversized value;
+        fhpReformatThin2Fat(&value, fInArray.dataType, aIn);
+        tssvDiagnosticImpl* const diagnostic = plan->apply(value, value);
+        if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
+        ElementWriter writer(fBlock, aOut, fOutArray);
+        writer.log(value);
+        writer.write(value);
+        if (fZero != nullptr) writer.write(*fZero);
+        return nullptr;
+    }
+
+    fxpBlockProperties* const fBlock;
+    CastRoads& fRoads;
+    fxpArrayProp_tag const &fOutArray, &fInArray;
+    fxpScalarOversized const* const fZero;
+    const std::uint64_t fParts;
+    const std::size_t fInSize, fOutSize; ///< of one part, with the zero that follows it
+    fxpDataTypeProp fReadType;           ///< as which the lanes read the input
+    std::optional<LaneCast> fLanes;
+    std::optional<PlainRuns> fRuns;
+};
+
+} // namespace
 
 tssvDiagnosticImpl* fxpConvert(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                void const* aIn, fxpArrayProp_tag const* aInArray, fxpOperationChoices const* aChoices)
@@ -81,19 +152,15 @@ tssvDiagnosticImpl* fxpConvert(fxpBlockProperties* aBlock, void* aOut, fxpArrayP
         if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
         writer.log(zero);
     }
-    CastPlan plan;
-    diagnostic = plan.prepare(aBlock, *aOutArray->dataType, *aInArray->dataType, rounding, overflow);
-    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
-
-    constexpr std::uint64_t kWorthPlanning = 16;
-    if (aOutArray->numElements >= kWorthPlanning) {
-        const PlainRuns runs(plan);
-        char* const out = static_cast<char*>(aOut);
-        char const* const in = static_cast<char const*>(aIn);
-        if (suitsRuns(runs, out, *aOutArray, in, *aInArray))
-            return convertRuns(aBlock, plan, runs, out, *aOutArray, in, *aInArray);
+    CastRoads roads(aBlock, *aOutArray->dataType, *aInArray->dataType, *aChoices);
+    if ((isOutComplex || !isInComplex) && suitsFastRoad({aOut, *aOutArray}, {{aIn, *aInArray}}) &&
+        BlockLog::suits(aBlock, *aOutArray)) {
+        FastConversion fast(aBlock, roads, *aOutArray, *aInArray, addsZero ? &zero : nullptr);
+        if (fast) return fast.run(static_cast<char*>(aOut), static_cast<char const*>(aIn));
     }
+    if (roads.plan() == nullptr) return roads.diagnostic();
 
+    CastPlan const& plan = *roads.plan();
     ElementReader reader(aIn, *aInArray);
     const auto convert = [&](fxpScalarOversized const& aValue, std::uint32_t aOffset) {
         fxpScalarOversized value;

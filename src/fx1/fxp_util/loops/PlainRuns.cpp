@@ -1,59 +1,78 @@
 #include "fx1/fxp_util/loops/PlainRuns.h"
 
+#include "fx1/fxp_util/loops/CastMap.h"
+#include "fx1/fxp_util/loops/fastRoads.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "ownNames.h"
+#include "util/forEachCpu.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/fatTests.h>
 #include <ktvarnex/type_basic/dataTypeFunctions.h>
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstring>
+#include <type_traits>
 
 namespace {
 
-/// An element where it lies: of any alignment, and of whatever type its owner gave it.
-template <class Value> struct [[gnu::packed, gnu::may_alias]] Element { Value value; };
-
-/// Counts elements up to the first one for which a function finds bits.
-template <class In, class Function> auto counter(Function const& aFunction)
+template <class Function, class... Arguments> auto callOnce(char const* aData, Arguments... aArguments)
 {
-    return [aFunction](void const* aIn, std::size_t aCount) {
+    const Function function = *reinterpret_cast<Function const*>(aData); // a copy, which no output can change
+    return function(aArguments...);
+}
+template <class Function, class Result, class... Arguments>
+KTVARNEX_FOR_EACH_CPU Result callOnEachCpu(char const* aData, Arguments... aArguments)
+{
+    return callOnce<Function>(aData, aArguments...);
+}
+
+/// Makes a function object a loop. One that vector instructions can't compute is compiled only once.
+template <bool kUsesVectors, std::size_t kSize, class Result, class... Arguments, class Function>
+void setLoop(PlainRuns::Loop<kSize, Result, Arguments...>& aLoop, Function const& aFunction)
+{
+    static_assert(std::is_trivially_copyable_v<Function> && sizeof aFunction <= kSize);
+    std::memcpy(aLoop.data, &aFunction, sizeof aFunction);
+    if constexpr (kUsesVectors) // g++ 12 takes the address of a dispatcher for that of a local variable, and warns
+        aLoop.call = [](char const* aData, Arguments... aArguments) {
+            return callOnEachCpu<Function, Result>(aData, aArguments...);
+        };
+    else
+        aLoop.call = callOnce<Function, Arguments...>;
+}
+
+/// The loop returns how many leading elements are plain; `aIsOutside` is non-zero for one that isn't.
+template <class In, class Loop, class IsOutside> void setCounter(Loop& aLoop, IsOutside const& aIsOutside)
+{
+    setLoop<(sizeof(In) < 16)>(aLoop, [aIsOutside](void const* aIn, std::size_t aCount) {
         constexpr std::size_t kTogether = 64; // without a branch for each
-        auto const* const in = static_cast<Element<In> const*>(aIn);
-        const Function function = aFunction;
+        auto const* const in = static_cast<Unaligned<In> const*>(aIn);
         std::size_t index = 0;
         for (; index + kTogether <= aCount; index += kTogether) {
-            decltype(function(In())) found = 0;
-            for (std::size_t next = 0; next < kTogether; ++next) found |= function(in[index + next].value);
+            decltype(aIsOutside(In())) found = 0;
+            for (std::size_t next = 0; next < kTogether; ++next) found |= aIsOutside(in[index + next].value);
             if (found != 0) break;
         }
-        while (index < aCount && function(in[index].value) == 0) ++index;
+        while (index < aCount && aIsOutside(in[index].value) == 0) ++index;
         return index;
-    };
-}
-
-/// Fills each output with what a function makes of its input.
-template <class In, class Out, class Function> auto converter(Function const& aFunction)
-{
-    return [aFunction](void const* aIn, void* aOut, std::size_t aCount) {
-        auto const* const __restrict in = static_cast<Element<In> const*>(aIn);
-        auto* const __restrict out = static_cast<Element<Out>*>(aOut);
-        const Function function = aFunction; // which no output can change
-        for (std::size_t index = 0; index < aCount; ++index) out[index].value = Out(function(in[index].value));
-    };
-}
-
-template <class In> auto rangeCounter(Int128 aLeast, Int128 aGreatest)
-{
-    return counter<In>([least = In(aLeast), greatest = In(aGreatest)](In aInput) {
-        return In(In(-(aInput < least)) | In(-(aInput > greatest)));
     });
 }
 
-/// Calls with a machine integer of a container's size. Outputs are written the same with and without a sign.
-template <class Call> void withOutput(std::size_t aSize, Call const& aCall)
+/// The loop fills each output with what a function makes of its input.
+template <class In, class Out, class Loop, class Function> void setConverter(Loop& aLoop, Function const& aFunction)
+{
+    setLoop<(sizeof(In) < 16 && sizeof(Out) < 16)>(aLoop, [aFunction](void const* aIn, void* aOut, std::size_t aCount) {
+        auto const* const __restrict in = static_cast<Unaligned<In> const*>(aIn);
+        auto* const __restrict out = static_cast<Unaligned<Out>*>(aOut);
+
+        for (std::size_t index = 0; index < aCount; ++index) out[index].value = Out(aFunction(in[index].value));
+    });
+}
+
+/// Calls with a signed machine integer of a container's size. Outputs are written the same with and without a sign.
+template <class Call> void withContainer(std::size_t aSize, Call const& aCall)
 {
     switch (aSize) {
     case 1: return aCall(std::int8_t{});
@@ -65,66 +84,91 @@ template <class Call> void withOutput(std::size_t aSize, Call const& aCall)
 }
 template <class Call> void withInput(fxpDataTypeProp const& aType, Call const& aCall)
 {
-    withOutput(fxpDataTypeProp_GetSize(&aType), [&]<class Signed>(Signed) {
+    withContainer(fxpDataTypeProp_GetSize(&aType), [&]<class Signed>(Signed) {
         isSigned(aType) ? aCall(Signed{}) : aCall(std::make_unsigned_t<Signed>{});
     });
 }
 
-/// One integer from another: (p + add + (p < 0 ? addNegative : 0) + (lowest kept bit of p & addOdd)) >> drop with
-/// p = x * factor + bias.
-struct IntegerMap {
-    Int128 factor = 1, bias = 0, add = 0, addNegative = 0, addOdd = 0;
-    int drop = 0;
+/// The plain inputs are the stored integers from `aLeast` to `aGreatest`. A container with other bits above the word
+/// lies outside them. No loop is needed when they fill the container.
+template <class Loop> void setInterval(Loop& aLoop, std::size_t aSize, Int128 aLeast, Int128 aGreatest)
+{
+    withContainer(aSize, [&]<class Signed>(Signed) {
+        using In = std::make_unsigned_t<Signed>;
+        const In least = In(aLeast), width = In(Uint128(aGreatest) - Uint128(aLeast));
+        if (width == In(-1)) return;
+        setCounter<In>(aLoop, [least, width](In aInput) { return In(-In(In(aInput - least) > width)); });
+    });
+}
 
-    void addRounding(fxpModeRounding aRounding)
+/// The loop computes a map in `Value`, with the terms that `kTerms` name as in `IntegerMap::apply`.
+template <class In, class Out, class Value, bool... kTerms, class Loop>
+void setTerms(Loop& aLoop, IntegerMap<Int128> const& aMap)
+{
+    setConverter<In, Out>(aLoop, [aMap](In aInput) { return aMap.apply<kTerms...>(Value(aInput)); });
+}
+
+/// Leaves out the terms that a map doesn't have, where that is worth a loop of its own.
+template <class In, class Out, class Value, class Loop> void setMap(Loop& aLoop, IntegerMap<Int128> const& aMap)
+{
+    // An input that is as long as the value has to fit it, so one loop serves both signednesses.
+    using Read = std::conditional_t<sizeof(In) == sizeof(Value), Value, In>;
+    const bool addsConstant = aMap.addNegative == 0 && aMap.addOdd == 0;
+    if constexpr (sizeof(Value) == 4)
+        if (aMap.isScaled() && addsConstant) return setTerms<Read, Out, Value, true, false, false>(aLoop, aMap);
+    if (aMap.isScaled()) return setTerms<Read, Out, Value, true, true, true>(aLoop, aMap);
+    if constexpr (sizeof(Value) != 8)
+        if (addsConstant) return setTerms<Read, Out, Value, false, false, false>(aLoop, aMap);
+    if constexpr (sizeof(Value) == 16)
+        if (aMap.addOdd == 0) return setTerms<Read, Out, Value, false, true, false>(aLoop, aMap);
+    setTerms<Read, Out, Value, false, true, true>(aLoop, aMap);
+}
+
+/// Whether 32 bits hold every step of a map for an input. They then do so for all inputs between two such ones.
+bool computesIn32Bits(IntegerMap<Int128> const& aMap, Int128 aInput)
+{
+    const Int128 unit = Int128{1} << aMap.drop, product = aInput * aMap.factor;
+    for (const Int128 step : {aMap.factor, aMap.bias, aMap.add - 1, aMap.add + unit, unit, product, product + aMap.bias,
+                              aMap.apply(aInput) * unit})
+        if (step != std::int32_t(step)) return false;
+    return true;
+}
+
+/// Rounds doubles of up to `kMostBits` bits to integers, in any mode and without a branch: to the nearest even integer
+/// first, and then one up or down when the value lies further than a border from that.
+class DoubleRounding {
+public:
+    static constexpr int kMostBits = 51;
+
+    explicit DoubleRounding(fxpModeRounding aRounding)
     {
-        if (drop == 0) return;
-        const Int128 half = Int128{1} << (drop - 1), most = 2 * half - 1;
+        const double almostHalf = std::nextafter(0.5, 0.0);
         switch (aRounding) {
-        case FXP_ROUND_ZERO: addNegative = most; break;
-        case FXP_ROUND_NEAR: add = half; break;
-        case FXP_ROUND_CEIL: add = most; break;
-        case FXP_ROUND_NEAR_CV: add = half, addNegative = -1; break;
-        case FXP_ROUND_CONVERGENT: add = half - 1, addOdd = 1; break;
-        default: break;
+        case FXP_ROUND_ZERO:
+        case FXP_ROUND_SIMPLEST: fNegative.up = fPositive.down = 0.0; break;
+        case FXP_ROUND_NEAR: fNegative.up = fPositive.up = almostHalf; break;
+        case FXP_ROUND_CEIL: fNegative.up = fPositive.up = 0.0; break;
+        case FXP_ROUND_FLOOR: fNegative.down = fPositive.down = 0.0; break;
+        case FXP_ROUND_NEAR_CV: fPositive.up = almostHalf, fNegative.down = -almostHalf; break;
+        case FXP_ROUND_CONVERGENT: break;
         }
     }
 
-    /// Computes in the type of its argument. A loop leaves out what changes nothing.
-    template <bool kIsScaled, bool kHasNegative, bool kHasOdd, class Lane> Lane apply(Lane aInput) const
+    std::int64_t operator()(double aValue) const
     {
-        Lane value = aInput, sum = Lane(add);
-        if constexpr (kIsScaled) value = value * Lane(factor) + Lane(bias);
-        if constexpr (kHasNegative) sum += (value >> (8 * sizeof(Lane) - 1)) & Lane(addNegative);
-        if constexpr (kHasOdd) sum += (value >> drop) & Lane(addOdd);
-        return (value + sum) >> drop;
+        // The sum has no place for a fraction, and its lowest bits are the integer.
+        constexpr double kLift = 0x1.8p52;
+        const double lifted = aValue + kLift, rest = aValue - (lifted - kLift); // exact
+        const double up = aValue < 0.0 ? fNegative.up : fPositive.up;
+        const double down = aValue < 0.0 ? fNegative.down : fPositive.down;
+        return std::bit_cast<std::int64_t>(lifted) - std::bit_cast<std::int64_t>(kLift) + (rest > up) - (rest < down);
     }
+
+private:
+    struct {
+        double up = 1.0, down = -1.0; ///< never passed
+    } fNegative, fPositive;
 };
-
-template <class In, class Out, class Lane, class Convert>
-void chooseConverter(Convert& aConvert, IntegerMap const& aMap)
-{
-    const auto with = [&]<bool... kParts>(std::bool_constant<kParts>...)
-    {
-        aConvert = converter<In, Out>([aMap](In aInput) { return aMap.apply<kParts...>(Lane(aInput)); });
-    };
-    constexpr std::true_type yes;
-    constexpr std::false_type no;
-    const bool isScaled = aMap.factor != 1 || aMap.bias != 0;
-    if (aMap.addOdd != 0) return isScaled ? with(yes, yes, yes) : with(no, yes, yes);
-    if (aMap.addNegative != 0) return isScaled ? with(yes, yes, no) : with(no, yes, no);
-    return isScaled ? with(yes, no, no) : with(no, no, no);
-}
-
-/// Rounds to an integer of up to 31 bits. The integer part grows or falls when the fraction lies beyond a border.
-template <class Calc> auto roundBeyond(Calc aUp, Calc aDown)
-{
-    return [=](Calc aResult) {
-        const std::int32_t whole = std::int32_t(aResult);
-        const Calc rest = aResult - Calc(whole); // exact
-        return whole + (rest > aUp) - (rest < aDown);
-    };
-}
 
 /// The first integer from `aLow` on that passes a test, which all later ones pass too; `aEnd` if none does.
 template <class Test> Int128 firstOf(Int128 aLow, Int128 aEnd, Test const& aTest)
@@ -146,9 +190,9 @@ PlainRuns::PlainRuns(CastPlan const& aPlan)
 {
     switch (aPlan.fRoad) {
     case CastPlan::Road::copy:
-        fConvert = [size = fInSize](void const* aIn, void* aOut, std::size_t aCount) {
+        setLoop<false>(fConvert, [size = fInSize](void const* aIn, void* aOut, std::size_t aCount) {
             std::memcpy(aOut, aIn, aCount * size);
-        };
+        });
         break;
     case CastPlan::Road::toBoolean: planTruth(aPlan); break;
     case CastPlan::Road::floating:
@@ -166,67 +210,37 @@ void PlainRuns::planTruth(CastPlan const& aPlan)
     const bool hasOneZero = in.bias == 0.0 || in.wordLength <= 32;
     if (fInSize > 8 || !hasOneZero || !fxp_FAT_IsZero(&zero, &in)) return;
 
-    withInput(in, [&]<class In>(In) {
-        fCountPlain = rangeCounter<In>(mpr::minStored<Int128>(in), mpr::maxStored<Int128>(in));
-        fConvert =
-            converter<In, std::uint8_t>([stored = In(loadStored(zero, in))](In aInput) { return aInput != stored; });
+    setInterval(fCountPlain, fInSize, mpr::minStored<Int128>(in), mpr::maxStored<Int128>(in));
+    withContainer(fInSize, [&]<class In>(In) {
+        setConverter<In, std::uint8_t>(fConvert,
+                                       [stored = In(loadStored(zero, in))](In aInput) { return aInput != stored; });
     });
 }
 
 void PlainRuns::planIntegers(CastPlan const& aPlan)
 {
     fxpDataTypeProp const &in = aPlan.fInType, &out = aPlan.fOutType;
-    constexpr int kFar = 126;
-    const auto last = aPlan.fLast->plainForm();
-    if (!last || std::abs(last->up) > kFar) return;
-    Integer factor = last->factor, bias = 0;
-    if (aPlan.fFirst) {
-        // Two steps are one when the first one holds every input exactly.
-        const auto first = aPlan.fFirst->plainForm();
-        if (!first || first->up < 0 || first->up > kFar) return;
-        const Integer exact = first->factor << first->up;
-        for (Integer const& limit : {mpr::minStored<Integer>(in), mpr::maxStored<Integer>(in)}) {
-            const Integer between = limit * exact + first->bias;
-            if (mpr::fit(between, aPlan.fFirst->outType(), FXP_OVERFLOW_WRAP).event != mpr::Event::none) return;
-        }
-        bias = first->bias * factor;
-        factor = factor * exact;
-    }
-    IntegerMap map;
-    map.drop = int(std::max<std::int64_t>(-last->up, 0));
-    map.addRounding(last->rounding);
-    const std::int64_t up = std::max<std::int64_t>(last->up, 0);
-    factor = factor << up;
-    bias = bias << up;
-    const Integer add = map.add + (last->bias << map.drop);
-
-    // All sums must fit into a lane.
-    const Integer limit = Integer(1) << (std::max(fInSize, fOutSize) == 16 ? kFar : 63);
-    const Integer slack = std::max(bias, -bias) + std::max(add, -add) + (Integer(1) << map.drop);
-    const Integer reach = (limit - slack) / factor;
+    const std::optional<CastMap> cast = CastMap::of(aPlan);
+    const Integer reach = cast ? cast->reach(std::max(fInSize, fOutSize) == 16 ? CastMap::kMostBits : 63) : 0;
     if (reach <= 0) return;
-    map.factor = factor.asShort();
-    map.bias = bias.asShort();
-    map.add = add.asShort();
 
+    IntegerMap<Int128> const& map = cast->map;
     const Integer outMin = mpr::minStored<Integer>(out), outMax = mpr::maxStored<Integer>(out);
-    const auto convert = [&](Int128 aInput) { return map.apply<true, true, true>(aInput); };
     const Int128 low = std::max(mpr::minStored<Integer>(in), -reach).asShort();
     const Int128 end = std::min(mpr::maxStored<Integer>(in), reach).asShort() + 1;
-    const Int128 least = firstOf(low, end, [&](Int128 aInput) { return convert(aInput) >= outMin; });
-    const Int128 greatest = firstOf(least, end, [&](Int128 aInput) { return convert(aInput) > outMax; }) - 1;
+    const Int128 least = firstOf(low, end, [&](Int128 aInput) { return map.apply(aInput) >= outMin; });
+    const Int128 greatest = firstOf(least, end, [&](Int128 aInput) { return map.apply(aInput) > outMax; }) - 1;
     if (greatest < least) return;
 
-    const bool isShort = std::max(-least, greatest) * factor + slack < Integer(1) << 31;
+    setInterval(fCountPlain, fInSize, least, greatest);
+    const bool isShort = computesIn32Bits(map, least) && computesIn32Bits(map, greatest);
     withInput(in, [&]<class In>(In) {
-        fCountPlain = rangeCounter<In>(least, greatest);
-        withOutput(fOutSize, [&]<class Out>(Out) {
-            // Lanes of 32 bits are several times as fast as others.
+        withContainer(fOutSize, [&]<class Out>(Out) {
+            // Computing in 32 bits is several times as fast as in 64.
             constexpr std::size_t kLongest = std::max(sizeof(In), sizeof(Out));
-            using Lane = std::conditional_t<kLongest == 16, Int128, std::int64_t>;
-            using ShortLane = std::conditional_t<kLongest <= 4, std::int32_t, Lane>;
-            isShort ? chooseConverter<In, Out, ShortLane>(fConvert, map)
-                    : chooseConverter<In, Out, Lane>(fConvert, map);
+            using Value = std::conditional_t<kLongest == 16, Int128, std::int64_t>;
+            using ShortValue = std::conditional_t<kLongest <= 4, std::int32_t, Value>;
+            isShort ? setMap<In, Out, ShortValue>(fConvert, map) : setMap<In, Out, Value>(fConvert, map);
         });
     });
 }
@@ -241,55 +255,35 @@ template <class Calc> void PlainRuns::planFloating(CastPlan const& aPlan)
     const auto scale = [slope, offset = bias == 0 ? -Calc(0) : bias, divides = cast.UseDivApproach()](auto aInput) {
         return divides ? (Calc(aInput) + offset) / slope : Calc(aInput) * slope + offset;
     };
+    // A cast with a double on either side computes in doubles.
+    const auto withFloat = [](fxpDataTypeProp const& aType, auto const& aCall) {
+        if (isSingleMode(aType)) aCall(float{});
+        if constexpr (std::is_same_v<Calc, double>)
+            if (isDoubleMode(aType)) aCall(double{});
+    };
 
-    if (isDoubleMode(out) || isSingleMode(out)) {
+    withFloat(out, [&]<class Out>(Out) {
         const auto convert = [&]<class In>(In) {
-            if (isDoubleMode(out))
-                fConvert = converter<In, double>(scale);
-            else
-                fConvert = converter<In, float>(scale);
+            if constexpr (sizeof(In) <= 8) setConverter<In, Out>(fConvert, scale);
         };
-        if (isDoubleMode(in)) convert(double{});
-        if (isSingleMode(in)) convert(float{});
-        if (!holdsStoredInteger(in) || fInSize > 8) return;
-        return withInput(in, [&]<class In>(In aKind) {
-            fCountPlain = rangeCounter<In>(mpr::minStored<Int128>(in), mpr::maxStored<Int128>(in));
-            convert(aKind);
-        });
-    }
+        if (!holdsStoredInteger(in)) return withFloat(in, convert);
+        setInterval(fCountPlain, fInSize, mpr::minStored<Int128>(in), mpr::maxStored<Int128>(in));
+        withInput(in, convert);
+    });
 
-    constexpr int kMostBits = 30;
-    if (!isFixedPoint(out) || out.wordLength > kMostBits) return;
+    if (!isFixedPoint(out) || out.wordLength > DoubleRounding::kMostBits) return;
     // Whatever the rounding, results from the smallest to the largest integer stay there.
-    const double smallest = mpr::minStored<std::int32_t>(out), largest = mpr::maxStored<std::int32_t>(out);
-    const Calc least = Calc(smallest);
-    const Calc greatest = Calc(largest) > largest ? std::nextafter(Calc(largest), least) : Calc(largest);
-    const auto quantize = [&]<class In>(In) {
-        fCountPlain = counter<In>([=](In aInput) {
-            const Calc result = scale(aInput);
+    const double least = double(mpr::minStored<std::int64_t>(out)),
+                 greatest = double(mpr::maxStored<std::int64_t>(out));
+    const DoubleRounding round(castRounding(aPlan.fRounding));
+    withFloat(in, [&]<class In>(In) {
+        setCounter<In>(fCountPlain, [=](In aInput) {
+            const double result = scale(aInput);
             return -std::int64_t(!(result >= least)) | -std::int64_t(!(result <= greatest));
         });
-        const auto use = [&](auto const& aRound) {
-            withOutput(fOutSize, [&]<class Out>(Out) {
-                if constexpr (sizeof(Out) <= 4)
-                    fConvert = converter<In, Out>([=](In aInput) { return aRound(scale(aInput)); });
-            });
-        };
-        const Calc half = Calc(0.5), almostHalf = std::nextafter(half, Calc(0)), never = 2;
-        switch (castRounding(aPlan.fRounding)) {
-        case FXP_ROUND_ZERO:
-        case FXP_ROUND_SIMPLEST: return use([](Calc aResult) { return std::int32_t(aResult); });
-        case FXP_ROUND_NEAR: return use(roundBeyond(almostHalf, -half));
-        case FXP_ROUND_CEIL: return use(roundBeyond(Calc(0), -never));
-        case FXP_ROUND_FLOOR: return use(roundBeyond(never, Calc(0)));
-        case FXP_ROUND_NEAR_CV: return use(roundBeyond(almostHalf, -almostHalf));
-        case FXP_ROUND_CONVERGENT:
-            return use([](double aResult) {
-                constexpr double kDropsFraction = 0x1.8p52;
-                return std::int32_t((aResult + kDropsFraction) - kDropsFraction);
-            });
-        }
-    };
-    if (isDoubleMode(in)) quantize(double{});
-    if (isSingleMode(in)) quantize(float{});
+        withContainer(fOutSize, [&]<class Out>(Out) {
+            if constexpr (sizeof(Out) <= 8)
+                setConverter<In, Out>(fConvert, [=](In aInput) { return round(scale(aInput)); });
+        });
+    });
 }

@@ -69,7 +69,9 @@ public:
     tssvDiagnosticImpl* apply(fxpScalarOversized& aOut, fxpScalarOversized const& aIn) const;
 
 private:
-    friend class PlainRuns; ///< does the same for many values at once
+    // These do the same for many values at once.
+    friend class PlainRuns;
+    friend class CastMap;
 
     enum class Road { copy, toBoolean, floating, fixedPoint };
     template <class Calc>

@@ -17,6 +17,9 @@ struct NetScalingConstant {
     }
 };
 
+/// Whether anybody would hear of a constant that isn't ideal.
+bool hearsOfNetScaling(fxpBlockProperties const* aBlock);
+
 /// Finds no difference where nobody would hear of one.
 NetScalingConstant examineNetScaling(fxpBlockProperties const* aBlock, fxpScalarOversized const& aQuantized,
                                      fxpDataTypeProp const& aType, double aIdeal);

@@ -108,8 +108,7 @@ FxpConversionLoss fhpFsoDiagnoseConvertedDataWithOriginal(fxpScalarOversized con
     return original.realWorld() != 0.0 && converted.realWorld() == 0.0 ? FXP_LOSS_UNDERFLOW : FXP_LOSS_PRECISION;
 }
 
-/// Whether anybody would hear of a constant that isn't ideal.
-static bool hearsOfNetScaling(fxpBlockProperties const* aBlock)
+bool hearsOfNetScaling(fxpBlockProperties const* aBlock)
 {
     fxpClientProp const* const client = clientOf(aBlock);
     TSTypeSys::DataTypeTable const* const table = dataTypeTableOf(client);

@@ -1,0 +1,74 @@
+#include "fx1/fxp_util/loops/CastRoads.h"
+
+#include "client/clientQueries.h"
+#include "dataTypeUtil/BoundedResultCache.h"
+#include "dataTypeUtil/selectionSteps.h"
+#include "fx1/fxp_util/loops/CastMap.h"
+#include "fx1/fxp_util/scalar/fixedCast.h"
+#include "ownNames.h"
+
+#include <ktvarnex/tools/featureSwitches.h>
+
+#include <algorithm>
+
+/// Everything besides the types and the hardware that `CastPlan::prepare` depends on, in one word. Whatever it comes to
+/// ask a client or a switch must be added here.
+static std::uint64_t circumstancesOf(fxpBlockProperties const* aBlock, VarnexClientInterface const& aClient,
+                                     bool aIsFloating, fxpOperationChoices const& aChoices)
+{
+    std::uint64_t word = 0;
+    const auto append = [&](int aBits, std::uint64_t aValue) {
+        word = word << aBits | std::min(aValue, (std::uint64_t{1} << aBits) - 1);
+    };
+    append(3, castRounding(int(aChoices.rounding)));
+    append(1, aChoices.overflow == FXP_OVERFLOW_WRAP);
+    append(1, clientOf(aBlock) != nullptr);
+    if (aIsFloating) {
+        append(1, aClient.getUseFloatMulNetSlope());
+        append(1, isStrictSingleMathOn());
+        append(1, clientSupportsStrictHalf(nullptr));
+        return word;
+    }
+    append(1, aClient.isNullClient());
+    append(1, hearsOfNetScaling(aBlock));
+    append(8, std::uint64_t(aClient.getNetSlopeCorrectionMethod()));
+    append(24, aClient.getMaxSupportedWordLength());
+    append(8, TSFEAT_BetterSlopeQuantization->value() & 0xFF);
+    append(8, std::uint64_t(std::max(TSFEAT_SlopeQuantization_NumBitsPerfect->value(), 0)));
+    return word;
+}
+
+/// Planning may report a slope that isn't positive, and would have to do so at every call.
+static bool hasValidSlope(fxpDataTypeProp const& aType) { return aType.slopeAdjustmentFactor > 0.0; }
+
+template <class Road, std::size_t kRemembered> Road CastRoads::remembered(Road (*aFind)(CastPlan const&))
+{
+    if (!hasValidSlope(fOutType) || !hasValidSlope(fInType)) return {};
+    static thread_local constinit RecentAnswers<Road, kRemembered> roads;
+    VarnexClientInterface const& client = clientOrNull(fBlock);
+    const TypePairKey key(hardwareOf(client), fOutType, fInType,
+                          circumstancesOf(fBlock, client, isFloating(fOutType) || isFloating(fInType), fChoices));
+    // The caller gets a copy: a client that hears of an event may convert something itself.
+    if (Road const* const road = roads.find(key)) return *road;
+    return plan() == nullptr ? Road() : roads.keep(key, aFind(*fPlan));
+}
+
+std::optional<LaneCast> CastRoads::lanes()
+{
+    if (sameSlopeAndBias(fOutType, fInType)) return LaneCast::between(fOutType, fInType, fChoices);
+    if (!fitsLanes(fOutType) || !fitsLanes(fInType)) return {};
+    return remembered<std::optional<LaneCast>, 128>(CastMap::forLanes);
+}
+
+PlainRuns CastRoads::runs()
+{
+    return remembered<PlainRuns, 64>([](CastPlan const& aPlan) { return PlainRuns(aPlan); });
+}
+
+CastPlan const* CastRoads::plan()
+{
+    if (!fPlan)
+        fDiagnostic =
+            fPlan.emplace().prepare(fBlock, fOutType, fInType, int(fChoices.rounding), int(fChoices.overflow));
+    return fDiagnostic != nullptr || holdsError(fBlock) ? nullptr : &*fPlan;
+}
