@@ -19,6 +19,15 @@
 #include <ktvarnex/Range/FixptRange.h>
 #include <ktvarnex/Range/FixptRangeMath.h>
 #include <ktvarnex/Range/FixptRangeUtilities.h>
+#include <ktvarnex/UnifiedDatatypeRules/DatatypeRuleBaseInterface.h>
+#include <ktvarnex/UnifiedDatatypeRules/PortProperties.h>
+#include <ktvarnex/UnifiedDatatypeRules/ProductRules/ProductRuleInterface.h>
+#include <ktvarnex/UnifiedDatatypeRules/ProductRules/legacyProductRules.h>
+#include <ktvarnex/UnifiedDatatypeRules/Signal.h>
+#include <ktvarnex/UnifiedDatatypeRules/SumRules/SumRuleInterface.h>
+#include <ktvarnex/UnifiedDatatypeRules/SumRules/legacySumRules.h>
+#include <ktvarnex/UnifiedDatatypeRules/commonAttributes.h>
+#include <ktvarnex/UnifiedDatatypeRules/valueRules.h>
 #include <ktvarnex/client/BlockClientProperties.h>
 #include <ktvarnex/client/FxpEvent.h>
 #include <ktvarnex/client/HWIntegerWordLengths.h>

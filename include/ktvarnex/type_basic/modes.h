@@ -41,3 +41,6 @@ static_assert(sizeof(fxpOperationChoices) == 12);
 
 /// The sign of an input of a sum.
 enum fxpSign : std::uint32_t { FXP_SIGN_PLUS = 0, FXP_SIGN_MINUS = 1 };
+
+/// Whether an input of a product multiplies or divides.
+enum class MulDivOperator : std::uint32_t { MULTIPLY = 0, DIVIDE = 1 };

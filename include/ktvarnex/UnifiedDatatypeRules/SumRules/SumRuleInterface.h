@@ -1,0 +1,156 @@
+#pragma once
+
+#include <ktplatform/message.h>
+#include <ktvarnex/UnifiedDatatypeRules/DatatypeRuleBaseInterface.h>
+#include <ktvarnex/export.h>
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+/// The output type and the accumulator type of a sum. The caller fills a front end and lets a rule write into it:
+///
+///     SumRuleInterface sum;
+///     sum.setClient(client);
+///     sum.addInput(0, 2, firstType, FXP_SIGN_PLUS, {1}, false, false);
+///     sum.addInput(1, 2, secondType, FXP_SIGN_MINUS, {1}, false, false);
+///     sum.setRule(SumRuleLegacySumBlock::getInstance());
+///     sum.computeOutputType();
+///     const SignalType type = sum.getOutputType();
+
+namespace fixed::fi {
+
+struct KTVARNEX_API maxSumWordLengthExceeded : resource_core::BaseMsgID {
+    maxSumWordLengthExceeded(long aMaximum, long aWordLength)
+        : BaseMsgID("fixed:fi", "maxSumWordLengthExceeded", std::int64_t{aMaximum}, std::int64_t{aWordLength})
+    {
+    }
+};
+
+} // namespace fixed::fi
+
+namespace DatatypeRules {
+
+/// Which elements a sum with a single input adds up.
+enum class SumOver : std::int32_t {
+    LeadingDimension = 0, ///< those along the first dimension that is longer than 1
+    SpecifiedDimension = 1,
+    AllDimensions = 2,
+};
+
+/// Whether the accumulator holds every exact sum, or had to drop bits to fit the target.
+enum class SumAccumulatorAnalysis : std::int32_t { FullPrecision = 0, BitsDiscarded = 1 };
+
+class SumRuleInterface;
+
+/// A rule has no state: it reads a front end and stores its result there. While an input type is unknown, it leaves the
+/// front end unchanged.
+class KTVARNEX_API SumRuleBase {
+public:
+    virtual ~SumRuleBase();
+    virtual std::u16string getName() const = 0;
+    virtual void computeOutputType(SumRuleInterface* aSum) = 0;
+    virtual void computeAccumulatorType(SumRuleInterface* aSum) = 0;
+};
+
+class KTVARNEX_API SumRuleInterface : public DatatypeRuleBaseInterface {
+public:
+    SumRuleInterface() = default;
+    ~SumRuleInterface() override;
+
+    /// Forgets the inputs, the client, the archetypes and the choices. It keeps the rule, the results, the maximum word
+    /// length and `getIsOutDtViaSameAsAccum`. Most rules don't replace a known result: clear both types before reuse.
+    void reset();
+
+    void setRule(std::shared_ptr<SumRuleBase> const& aRule) { fRule = aRule; }
+    std::shared_ptr<SumRuleBase> getRule() const { return fRule; }
+    // Both throw `fxpGeneralMsg` when there is no rule.
+    void computeOutputType();
+    void computeAccumulatorType();
+
+    // The results.
+
+    void setOutputType(SignalType const& aType) { fOutputType = aType; }
+    SignalType const& getOutputType() const { return fOutputType; }
+    bool isOutputTypeKnown() const { return fOutputType.has_value(); }
+    void setAccumulatorType(SignalType const& aType) { fAccumulatorType = aType; }
+    SignalType const& getAccumulatorType() const { return fAccumulatorType; }
+    bool isAccumulatorTypeKnown() const { return fAccumulatorType.has_value(); }
+    /// Only the rule of the Sum block stores an analysis.
+    void setAccumulatorAnalysis(ktboost::optional<SumAccumulatorAnalysis> aAnalysis) { fAnalysis = aAnalysis; }
+    ktboost::optional<SumAccumulatorAnalysis> getAccumulatorAnalysis() const { return fAnalysis; }
+
+    // For the rules of fixed-point objects: the types from which they take a word length or a scaling, and a limit.
+
+    void setOutputArchetype(SignalType const& aType) { fOutputArchetype = aType; }
+    SignalType const& getOutputArchetype() const { return fOutputArchetype; }
+    void setAccumulatorArchetype(SignalType const& aType) { fAccumulatorArchetype = aType; }
+    SignalType const& getAccumulatorArchetype() const { return fAccumulatorArchetype; }
+    void setMaxSumWordLength(ktboost::optional<int> aWordLength) { fMaxWordLength = aWordLength; }
+    ktboost::optional<int> getMaxSumWordLength() const { return fMaxWordLength; }
+    /// Throws for a fixed-point or scaled-double type that exceeds the maximum or has no bit beside its sign.
+    void sumWordLengthOutOfBoundsThrows(fxpDataTypeProp const& aType) const;
+
+    // For the rule of the Sum block.
+
+    void setOperationChoices(ktboost::optional<fxpOperationChoices> const& aChoices) { fChoices = aChoices; }
+    ktboost::optional<fxpOperationChoices> getOperationChoices() const { return fChoices; }
+    /// True asks for an output of the accumulator's type.
+    void setIsOutDtViaSameAsAccum(ktboost::logic::tribool aIsSame) { fIsOutputAccumulator = aIsSame; }
+    ktboost::logic::tribool getIsOutDtViaSameAsAccum() const { return fIsOutputAccumulator; }
+    /// Indeterminate lets the inputs decide.
+    void setIsInFixedPointMode(ktboost::logic::tribool aIsFixedPoint) { fIsFixedPointMode = aIsFixedPoint; }
+    ktboost::logic::tribool getIsInFixedPointMode() const { return fIsFixedPointMode; }
+
+    /// The caller's choice, or else `computeIsInFixedPointMode`.
+    bool isInFixedPointMode() const;
+    /// Decides from the known input types; `getFixedOpFloatingYields` settles a mix.
+    bool computeIsInFixedPointMode() const;
+    /// No known type is double, single or half.
+    bool areAllInputsFixedPoint() const;
+    /// Every known type is double, single or half. The argument is the result of `areAllInputsFixedPoint`.
+    bool areAllInputsFloatingPoint(bool aAreAllFixedPoint) const;
+
+    // What a single input is summed over. Without a choice, all its elements are summed.
+
+    void setSumOver(ktboost::optional<SumOver> const& aSumOver) { fSumOver = aSumOver; }
+    ktboost::optional<SumOver> getSumOver() const { return fSumOver; }
+    // The dimension counts under `SumOver::SpecifiedDimension` only. A negative one chooses `SumOver::AllDimensions`.
+    void setDimensionToSumOverOneBasedIndex(ktboost::optional<unsigned long> const& aIndex) { fDimension = aIndex; }
+    void setDimensionToSumOverOneBasedIndex(unsigned long aIndex) { fDimension = aIndex; }
+    void setDimensionToSumOverOneBasedIndex(int aIndex);
+    void setDimensionToSumOverZeroBasedIndex(ktboost::optional<unsigned long> const& aIndex);
+    void setDimensionToSumOverZeroBasedIndex(unsigned long aIndex) { fDimension = aIndex + 1; }
+    void setDimensionToSumOverZeroBasedIndex(int aIndex);
+    ktboost::optional<unsigned long> getDimensionToSumOverOneBasedIndex() const { return fDimension; }
+    ktboost::optional<unsigned long> getDimensionToSumOverZeroBasedIndex() const;
+
+    /// The additions that sum up the elements of the first input; an unknown length counts as 1. Throws `fxpGeneralMsg`
+    /// for 2^63 addends or more, and when the specified dimension is missing or 0.
+    unsigned long getNumberOfSumsForOneInput() const;
+    /// The additions behind one element of the output.
+    unsigned long getNumberOfSums() const;
+    unsigned long getNumberOfAddends() const { return getNumberOfSums() + 1; }
+    /// One entry for each input; empty where the operator is neither plus nor minus.
+    std::vector<ktboost::optional<fxpSign>> getSigns() const;
+
+    /// The first known length above 1, or else 1.
+    static unsigned long find_leading_dimension(ktvarnex::SignalDimensions const& aDimensions);
+    /// The length at a one-based index; 1 if it is unknown or past the last dimension. Index 0 throws `fxpGeneralMsg`.
+    static unsigned long get_specified_dimension(ktvarnex::SignalDimensions const& aDimensions, unsigned long aIndex);
+
+private:
+    std::shared_ptr<SumRuleBase> fRule;
+    SignalType fOutputType, fAccumulatorType;
+    ktboost::optional<SumAccumulatorAnalysis> fAnalysis;
+    SignalType fOutputArchetype, fAccumulatorArchetype;
+    ktboost::optional<int> fMaxWordLength;
+    ktboost::optional<fxpOperationChoices> fChoices;
+    ktboost::logic::tribool fIsOutputAccumulator = ktboost::logic::indeterminate;
+    ktboost::logic::tribool fIsFixedPointMode = ktboost::logic::indeterminate;
+    ktboost::optional<SumOver> fSumOver;
+    ktboost::optional<unsigned long> fDimension; ///< one-based
+};
+
+} // namespace DatatypeRules

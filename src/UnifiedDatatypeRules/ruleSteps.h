@@ -1,0 +1,65 @@
+#pragma once
+
+#include "fx1/fxp_data/raise.h"
+#include "ownNames.h"
+
+#include <ktvarnex/UnifiedDatatypeRules/commonAttributes.h>
+#include <ktvarnex/dataTypeUtil/ruleUtilities.h>
+#include <ktvarnex/fx1/fxp_data/messages.h>
+#include <ktvarnex/type_basic/dataType.h>
+
+#include <bit>
+#include <memory>
+
+/// Small steps that rules of all kinds share.
+namespace DatatypeRules {
+
+/// Throws `fxpGeneralMsg` for input that a rule cannot handle.
+[[noreturn]] inline void refuse(char const* aReason) { FXP::raise(TessarilFixedPoint::data::fxpGeneralMsg(aReason)); }
+
+/// The client, for a rule that needs the target's hardware; throws when there is none.
+inline std::shared_ptr<VarnexClientInterface> requiredClient(DatatypeRulesCommonAttributes const& aAttributes)
+{
+    std::shared_ptr<VarnexClientInterface> client = aAttributes.getClient();
+    if (client == nullptr) refuse("The rule needs a client to know the target's hardware.");
+    return client;
+}
+
+/// The type as the model's data-type override leaves it.
+inline fxpDataTypeProp applyOverride(fxpDataTypeProp aType, DatatypeRulesCommonAttributes const& aAttributes)
+{
+    fxpDataTypeAdjustForDTOverIfNecessary(aAttributes.getClient().get(), aType, aAttributes.getDTOSetting(),
+                                          aAttributes.getDTOAppliesTo());
+    return aType;
+}
+
+/// Fixed point and scaled double.
+inline bool hasScaling(fxpDataTypeProp const& aType) { return isFixedPoint(aType) || isScaledDouble(aType); }
+
+/// Double, single, and any record of half mode.
+inline bool hasFloatingPointMode(fxpDataTypeProp const& aType)
+{
+    return isDoubleMode(aType) || isSingleMode(aType) || aType.mode == FXP_MODE_HALF;
+}
+
+/// The bits by which a sum of `aCount` addends outgrows one of them; 0 for a count of 0 or 1.
+inline int ceilLog2(unsigned long aCount) { return aCount < 2 ? 0 : int(std::bit_width(aCount - 1)); }
+
+/// The end of a word that stays in place when its length changes.
+enum class KeptEnd { LeastSignificant, MostSignificant };
+
+inline fxpDataTypeProp changeWordLength(fxpDataTypeProp aType, int aWordLength, KeptEnd aKept)
+{
+    if (aKept == KeptEnd::MostSignificant) aType.fixedExponent += aType.wordLength - aWordLength;
+    aType.wordLength = aWordLength;
+    return aType;
+}
+
+/// The one object of a stateless rule, made on first use.
+template <class Rule> std::shared_ptr<Rule> sharedInstance()
+{
+    static const std::shared_ptr<Rule> instance = std::make_shared<Rule>();
+    return instance;
+}
+
+} // namespace DatatypeRules
