@@ -98,6 +98,11 @@
 #include <ktvarnex/fx1/fxp_util/typeTable/typeRegistration.h>
 #include <ktvarnex/harness/FxpClientInternalTest.h>
 #include <ktvarnex/mpr/exact/valueFits.h>
+#include <ktvarnex/number/Cast.h>
+#include <ktvarnex/number/Number.h>
+#include <ktvarnex/number/NumberBody.h>
+#include <ktvarnex/number/NumberBodyFactory.h>
+#include <ktvarnex/number/messages.h>
 #include <ktvarnex/tools/featureGetters.h>
 #include <ktvarnex/tools/featureSwitches.h>
 #include <ktvarnex/tools/quantFeatureControl.h>

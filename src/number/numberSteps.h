@@ -1,0 +1,59 @@
+#pragma once
+
+#include "ownNames.h"
+
+#include <ktplatform/message.h>
+#include <ktvarnex/number/Number.h>
+
+#include <initializer_list>
+
+/// What the source files of `VARNEX::Number` share.
+namespace VARNEX::numberSteps {
+
+[[noreturn]] void throwMessage(resource_core::BaseMsgID const& aMessage = Varnex::number::ArrayDimMustAgree());
+/// Throws a message of the same component that has no class of its own.
+[[noreturn]] void throwMessage(char const* aId);
+
+/// Zeros with the client and modes of `aModel`: one element, or the count and shape of `aShape`.
+Number zeroScalar(Number const& aModel, fxpDataTypeProp const& aType, bool aIsComplex, unsigned long aNDims = 2);
+Number zeroArray(Number const& aModel, Number const& aShape, fxpDataTypeProp const& aType, bool aIsComplex);
+
+/// The operand whose shape the result of an operation on pairs has. Throws when the shapes don't agree.
+Number const& pairedShape(Number const& aLeft, Number const& aRight);
+
+/// Calls `aStep(index)` with all numbers at that element; a scalar stays at its only one.
+template <class Step> void walk(unsigned long aCount, std::initializer_list<Number const*> aNumbers, Step const& aStep)
+{
+    for (unsigned long index = 0; index < aCount; ++index) {
+        for (Number const* const number : aNumbers) number->setIndex(number->isScalar() ? 0 : index);
+        aStep(index);
+    }
+}
+
+inline void moveToLast(Number const& aNumber)
+{
+    if (!aNumber.isEmpty()) aNumber.setIndex(aNumber.getNumberOfElements() - 1);
+}
+
+/// Puts the current element of a number back at the end of the scope.
+class KeptIndex {
+public:
+    explicit KeptIndex(Number const& aNumber) : fNumber(aNumber), fIndex(aNumber.getIndex()) {}
+    ~KeptIndex() { fNumber.setIndex(fIndex); }
+    KeptIndex(KeptIndex const&) = delete;
+    KeptIndex& operator=(KeptIndex const&) = delete;
+
+private:
+    Number const& fNumber;
+    const unsigned long fIndex;
+};
+
+/// Lets `aFill` write to the caller's array, or to a new one of `aCount` values for null, and returns that array.
+template <class Value, class Fill> Value* filled(Value* aOut, unsigned long aCount, Fill const& aFill)
+{
+    std::unique_ptr<Value[]> own(aOut == nullptr ? new Value[aCount] : nullptr);
+    aFill(own ? own.get() : aOut);
+    return own ? own.release() : aOut;
+}
+
+} // namespace VARNEX::numberSteps

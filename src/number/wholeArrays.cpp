@@ -1,0 +1,168 @@
+// The operations of NumberBody on all elements. Values, flags and the number of events are those of the element
+// operations, whether the elements go one by one, in runs, or to several threads.
+
+#include <ktvarnex/number/NumberBody.h>
+
+#include "fx1/fxp_util/loops/parallelConversion.h"
+#include "fx1/fxp_util/scalar/CastPlan.h"
+#include "fx1/fxp_util/scalar/elementCasts.h"
+#include "mpr/exact/element.h"
+#include "ownNames.h"
+
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
+
+#include <cstring>
+#include <functional>
+
+namespace {
+
+/// Up to this many elements the client is called in order, on the caller's thread.
+constexpr unsigned long kMostInOrder = 500;
+/// Fewer values than this are converted in less time than it takes to plan runs for them.
+constexpr unsigned long kFewestForRuns = 64;
+
+bool overlap(void const* aFirst, std::size_t aFirstSize, void const* aSecond, std::size_t aSecondSize)
+{
+    const auto first = std::uintptr_t(aFirst), second = std::uintptr_t(aSecond);
+    return first < second + aSecondSize && second < first + aFirstSize;
+}
+
+/// Runs for the casts in which those of the blocks give the same bits as those of the numbers; otherwise none. The
+/// blocks add biases in another way, and scale doubles before they round them, which can underflow.
+PlainRuns runsFor(fxpDataTypeProp aOut, fxpDataTypeProp const& aIn, fxpModeRounding aRounding,
+                  fxpModeOverflow aOverflow, unsigned long aCount)
+{
+    if (aCount < kFewestForRuns || std::max(aOut.wordLength, aIn.wordLength) > FXP_MAX_BITS) return {};
+    const bool fromDouble = sameType(aIn, kDoubleType);
+    const bool isShift = isFixedPoint(aOut) && isFixedPoint(aIn) && sameSlopeAndBias(aOut, aIn);
+    const bool quantizes = fromDouble && isFixedPoint(aOut) && isBinaryPoint(aOut) && aOut.fixedExponent <= 0;
+    const bool toFloating =
+        (fromDouble || isFixedPoint(aIn)) && (sameType(aOut, kDoubleType) || sameType(aOut, kSingleType));
+    if (!isShift && !quantizes && !toFloating) return {};
+
+    // A plain copy would also copy stray bits above the word length. A cast into the full container doesn't.
+    if (isShift && sameType(aOut, aIn)) aOut.wordLength = 8 * int(fxpDataTypeProp_GetSize(&aIn));
+    CastPlan plan;
+    plan.prepare(nullptr, aOut, aIn, int(aRounding), int(aOverflow));
+    return PlainRuns(plan);
+}
+
+/// Does the work of `aCount` indexes: by the runs from `aIn` to `aOut` where there are some, else by `aWork(index)`.
+template <class Work>
+void forEachIndex(unsigned long aCount, bool aInOrder, Work const& aWork, PlainRuns const& aRuns = {},
+                  void const* aIn = nullptr, void* aOut = nullptr)
+{
+    char const* const in = static_cast<char const*>(aIn);
+    char* const out = static_cast<char*>(aOut);
+    if (!aInOrder)
+        convertInParallel(aRuns, in, out, aCount, aWork);
+    else if (aRuns)
+        aRuns.convert(in, out, aCount, [&](std::size_t aIndex) { return aWork(aIndex), true; });
+    else
+        for (unsigned long index = 0; index < aCount; ++index) aWork(index);
+}
+
+template <class Word> Word wordAt(void const* aData, unsigned long aIndex)
+{
+    Word word;
+    std::memcpy(&word, static_cast<char const*>(aData) + aIndex * sizeof word, sizeof word);
+    return word;
+}
+
+/// Compares elements of the size of `Word` in the bits of a mask.
+template <class Word>
+void compareWords(void const* aArray, void const* aOther, bool aOtherIsScalar, void const* aMask,
+                  bool* __restrict aResults, unsigned long aCount)
+{
+    const Word mask = wordAt<Word>(aMask, 0), scalar = wordAt<Word>(aOther, 0);
+    if (aOtherIsScalar)
+        for (unsigned long index = 0; index < aCount; ++index)
+            aResults[index] = Word((wordAt<Word>(aArray, index) ^ scalar) & mask) == 0;
+    else
+        for (unsigned long index = 0; index < aCount; ++index)
+            aResults[index] = Word((wordAt<Word>(aArray, index) ^ wordAt<Word>(aOther, index)) & mask) == 0;
+}
+
+} // namespace
+
+unsigned long NumberBody::stepFor(unsigned long aCount) const
+{
+    checkCount(fNumberOfElements == 1 ? 1 : aCount);
+    return fNumberOfElements != 1;
+}
+
+void NumberBody::setValue(double const* aValues)
+{
+    checkCount(fNumberOfElements);
+    const unsigned long count = fNumberOfElements * partCount();
+    if (count == 0) return;
+    char* const out = address(0, kReal);
+    if (fIsWordless) return void(std::memset(out, 0, count * fPartSize));
+
+    const bool overlaps = overlap(out, count * fPartSize, aValues, count * sizeof(double));
+    const bool inOrder = overlaps || count <= kMostInOrder;
+    if (isScaledDouble(fElementType)) {
+        const ElementCast cast(*fClient, fElementType, kDoubleType, fRoundMode, fOverflowMode);
+        return forEachIndex(count, inOrder,
+                            [&](std::size_t aIndex) { cast.apply(out + aIndex * fPartSize, aValues + aIndex); });
+    }
+    forEachIndex(
+        count, inOrder,
+        [&](std::size_t aIndex) { storeRealWorldValue(*fClient, out + aIndex * fPartSize, aValues[aIndex]); },
+        overlaps ? PlainRuns() : runsFor(fElementType, kDoubleType, fRoundMode, fOverflowMode, count), aValues, out);
+}
+
+void NumberBody::arrayAssign(NumberBody const* aOther, unsigned long aCount)
+{
+    assignElements(*aOther, aCount, aCount <= kMostInOrder);
+}
+
+void NumberBody::assignElements(NumberBody const& aOther, unsigned long aCount, bool aInOrder)
+{
+    if (aCount == 0) return;
+    const unsigned long step = stepFor(aCount), otherStep = aOther.stepFor(aCount);
+    char *const out = address(0, kReal), *const in = aOther.address(0, kReal);
+    const std::size_t outSize = address(step != 0 ? aCount : 1, kReal) - out;
+    if (fIsWordless) return void(std::memset(out, 0, outSize));
+
+    const bool overlaps = overlap(out, outSize, in, aOther.address(otherStep != 0 ? aCount : 1, kReal) - in);
+    const bool inOrder = aInOrder || overlaps || step == 0;
+    const ElementCast cast(*fClient, fElementType, aOther.fElementType, fRoundMode, fOverflowMode);
+
+    if (step != 0 && otherStep != 0 && fIsComplex == aOther.fIsComplex && !aOther.fIsWordless) {
+        // Both storages are plain rows of parts.
+        const unsigned long count = aCount * partCount();
+        const std::size_t outPart = fPartSize, inPart = aOther.fPartSize;
+        return forEachIndex(
+            count, inOrder,
+            [=, &cast](std::size_t aIndex) { cast.apply(out + aIndex * outPart, in + aIndex * inPart); },
+            overlaps ? PlainRuns() : runsFor(fElementType, aOther.fElementType, fRoundMode, fOverflowMode, count), in,
+            out);
+    }
+    forEachIndex(aCount, inOrder,
+                 [&](std::size_t aIndex) { castElement(cast, aIndex * step, aOther, aIndex * otherStep); });
+}
+
+void NumberBody::arrayIsEqual(NumberBody const* aOther, bool* aResults, unsigned long aCount) const
+{
+    if (aCount == 0) return;
+    const unsigned long step = stepFor(aCount), otherStep = aOther->stepFor(aCount);
+    if (step < otherStep) return aOther->arrayIsEqual(this, aResults, aCount);
+
+    // Fixed-point elements of one type are equal when the bits within their word lengths are.
+    const std::size_t size = partCount() * fPartSize;
+    if (step != 0 && size <= sizeof(Uint128) && isFixedPoint(fDataType) && !fIsWordless &&
+        sameType(fDataType, aOther->fDataType) && fIsComplex == aOther->fIsComplex) {
+        char mask[sizeof(Uint128)];
+        for (int part = 0; part < partCount(); ++part)
+            mpr::writeStoredInteger(mask + part * fPartSize, makeFixedPoint(false, fDataType.wordLength), -1);
+        const auto compareAll = size == 1   ? compareWords<std::uint8_t>
+                                : size == 2 ? compareWords<std::uint16_t>
+                                : size == 4 ? compareWords<std::uint32_t>
+                                : size == 8 ? compareWords<std::uint64_t>
+                                            : compareWords<Uint128>;
+        return compareAll(getSIArray(), aOther->getSIArray(), otherStep == 0, mask, aResults, aCount);
+    }
+    forEachIndex(aCount, aCount <= kMostInOrder,
+                 [&](std::size_t aIndex) { aResults[aIndex] = isEqualAt(aIndex * step, *aOther, aIndex * otherStep); });
+}
