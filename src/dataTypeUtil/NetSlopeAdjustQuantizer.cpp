@@ -4,6 +4,7 @@
 #include "dataTypeUtil/SlopeSearch.h"
 #include "dataTypeUtil/selectionSteps.h"
 #include "ownNames.h"
+#include "tools/slopeQuantizationBits.h"
 
 #include <ktplatform/text.h>
 #include <ktvarnex/client/clients.h>
@@ -71,19 +72,20 @@ static bool shiftIsUseful(NormalizedScaling const& aNetSlope, fxpDataTypeProp co
 static bool isSearched(VarnexClientInterface const& aClient, NormalizedScaling const& aNetSlope,
                        fxpDataTypeProp const& aInput, bool aBiasesDiffer)
 {
+    using namespace SlopeQuantization;
     constexpr int kLongestInput = 31;
     const std::int32_t options = TSFEAT_BetterSlopeQuantization->value();
     const double slope = aNetSlope.TotalSlope();
-    if (slope == 0.0 || !std::isfinite(slope) || !std::isfinite(1.0 / slope) || (options & 3) == 0 ||
-        ((options & 4) != 0 && aBiasesDiffer) || aClient.isNullClient())
+    if (slope == 0.0 || !std::isfinite(slope) || !std::isfinite(1.0 / slope) || (options & kLevel) == 0 ||
+        ((options & kSkipUnlikeBiases) != 0 && aBiasesDiffer) || aClient.isNullClient())
         return false;
 
     fxpProdHardware const& hardware = hardwareOf(aClient);
     HWIntegerWordLengths const& model = *hardware.getHWIntegerWordlengths();
     const int length = aInput.wordLength;
     return !hardware.isHWDeviceTypeASIC() && !model.isMultiWord(unsigned(length)) && length <= kLongestInput &&
-           !((options & 16) != 0 && length > TSFEAT_SlopeQuantization_NumBitsPerfect->value()) &&
-           !((options & 8) != 0 && length >= int(model.getBitsPerLargestInteger() / 2)) &&
+           !((options & kSkipUnscannedInputs) != 0 && length > TSFEAT_SlopeQuantization_NumBitsPerfect->value()) &&
+           !((options & kSkipLongInputs) != 0 && length >= int(model.getBitsPerLargestInteger() / 2)) &&
            shiftIsUseful(aNetSlope, aInput);
 }
 

@@ -2,6 +2,7 @@
 
 #include "dataTypeUtil/selectionSteps.h"
 #include "ownNames.h"
+#include "tools/slopeQuantizationBits.h"
 #include "util/exactMath.h"
 
 #include <ktvarnex/client/clients.h>
@@ -118,12 +119,13 @@ class Search {
 public:
     Search(VarnexClientInterface const& aClient, fxpDataTypeProp const& aInputType, ExaminedIntegers aExamined)
         : fInputType(aInputType), fExamined(std::move(aExamined)), fSlope(fExamined.fNetSlope.SlopeAdjustmentFactor()),
-          fScansAll((TSFEAT_BetterSlopeQuantization->value() & 32) == 0 &&
+          fScansAll((TSFEAT_BetterSlopeQuantization->value() & SlopeQuantization::kNoFullScan) == 0 &&
                     aInputType.wordLength <= TSFEAT_SlopeQuantization_NumBitsPerfect->value())
     {
         HWIntegerWordLengths& model = *hardwareOf(aClient).getHWIntegerWordlengths();
         const unsigned int nominal = model.getBitsPerNominalInteger(), largest = model.getBitsPerLargestInteger();
-        const bool usesLargest = (TSFEAT_BetterSlopeQuantization->value() & 3) == 2;
+        const bool usesLargest = (TSFEAT_BetterSlopeQuantization->value() & SlopeQuantization::kLevel) ==
+                                 SlopeQuantization::kLevelLargestInteger;
         fLongest = longestWord(model, usesLargest ? largest : nominal);
         fLongestForInt = longestWord(model, nominal);
     }

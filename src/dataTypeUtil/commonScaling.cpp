@@ -38,7 +38,8 @@ OptionalNormalizedScaling getFxpBestPrecisionScaling(VarnexClientInterface const
     Integer divisor = 0, multiple = 1; // of all numerators, and of all denominators
     for (fxpDataTypeProp const& type : aTypes) {
         const auto fraction = rat(type.slopeAdjustmentFactor, kRatTolerance);
-        if (!fraction) return {};
+        const auto isUsable = [](double aTerm) { return aTerm >= 1.0 && aTerm < 0x1p127; };
+        if (!fraction || !isUsable(fraction->numerator) || !isUsable(fraction->denominator)) return {};
         const Integer numerator = Int128(fraction->numerator), denominator = Int128(fraction->denominator);
         fractions.push_back({numerator, denominator});
         divisor = greatestCommonDivisor(divisor, numerator);

@@ -1,5 +1,6 @@
 #include <ktvarnex/tools/quantFeatureControl.h>
 
+#include "tools/slopeQuantizationBits.h"
 #include <ktvarnex/tools/featureSwitches.h>
 
 namespace FeatureTestUtil {
@@ -19,7 +20,9 @@ void QuantFeatureControl::addFlavor(FeatureFlavor aFlavor) const
 {
     const std::int32_t current = TSFEAT_BetterSlopeQuantization->value();
     const bool isVariant = aFlavor >= VARIANT_1 && aFlavor <= VARIANT_4;
-    TSFEAT_BetterSlopeQuantization->set(isVariant ? current | 2 << aFlavor : current & 3);
+    using namespace SlopeQuantization;
+    constexpr std::int32_t kVariants[] = {kSkipUnlikeBiases, kSkipLongInputs, kSkipUnscannedInputs, kNoFullScan};
+    TSFEAT_BetterSlopeQuantization->set(isVariant ? current | kVariants[aFlavor - VARIANT_1] : current & kLevel);
 }
 
 } // namespace FeatureTestUtil

@@ -54,8 +54,11 @@ double fxpDataTypeStoredIntLimit(fxpDataTypeProp const* aType, fixptTypeLimit aL
 
 double fxpDataTypeRWVLimit(fxpDataTypeProp const* aType, fixptTypeLimit aLimit)
 {
-    if (isFixedPointOrBoolean(*aType))
-        return totalSlope(*aType) * fxpDataTypeStoredIntLimit(aType, aLimit) + aType->bias;
+    if (isFixedPointOrBoolean(*aType)) {
+        // The exponent comes last: a slope beyond all doubles times the stored integer 0 is still 0.
+        const double adjusted = aType->slopeAdjustmentFactor * fxpDataTypeStoredIntLimit(aType, aLimit);
+        return std::ldexp(adjusted, aType->fixedExponent) + aType->bias;
+    }
 
     const double largest =
         isSingleMode(*aType) ? std::numeric_limits<float>::max() : std::numeric_limits<double>::max();

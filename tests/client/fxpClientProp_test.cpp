@@ -66,7 +66,13 @@ TEST(FxpClientProp, WrappedErrorKeepsItsCause)
         const DiagnosticRecorder recorder;
         const resource_core::BaseMsgID cause("TessarilFixedPoint:util", "fxpDivisionByZero", u"model/gain");
         tssvDiagnosticImpl* diagnostic = hasCause ? tssvCreateDiagnosticFromMessageID(cause) : nullptr;
-        EXPECT_THROW(fxpClientUtilErrorWrapThrow(&client, diagnostic), foundation::core::except::IException);
+        std::string text;
+        try {
+            fxpClientUtilErrorWrapThrow(&client, diagnostic);
+        } catch (foundation::core::except::IException const& exception) {
+            text = exception.what();
+        }
+        EXPECT_EQ(text.find(cause.text()) != std::string::npos, hasCause) << text;
         EXPECT_EQ(diagnostic, nullptr);
         EXPECT_EQ(recorder.living(), 0);
         EXPECT_EQ(

@@ -3,6 +3,7 @@
 #include "client/blockClient.h"
 #include "client/clientQueries.h"
 #include "client/raiseEvent.h"
+#include "client/testClient.h"
 #include "ownNames.h"
 
 #include <ktvarnex/client/clients.h>
@@ -13,6 +14,7 @@
 #include <atomic>
 #include <memory>
 #include <thread>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -76,6 +78,38 @@ TEST_P(Reporting, CountsAlwaysAndSpeaksOnceAsLoudAsTheClientWants)
             for (int i = 0; i < 2; ++i) kind.report(&fBlock);
             EXPECT_EQ(count(kind), 2147483647u);
         }
+}
+
+TEST(ReportWithoutEvents, StaysOpenUntilTheClientDisablesIt)
+{
+    struct OpenClient final : TestClient {
+        int getDiagnosticSetting_Overflow() const override { return 1; }
+        void handleDiagnostic(tssvDiagnosticImpl*& aDiagnostic, BDErrorValue const&) override
+        {
+            ++messages;
+            if (throws) tssvThrowIExceptionFromDiagnostic(std::exchange(aDiagnostic, nullptr), nullptr);
+            tssvDiscardDiagnostic(aDiagnostic);
+        }
+        void disableReportFixptWrapOnOverflowDiagnostic() override
+        {
+            if (throws) TestClient::disableReportFixptWrapOnOverflowDiagnostic();
+        }
+        bool throws = false;
+        int messages = 0;
+    };
+    const TsScopedValue shared(*TSFEAT_FxpSharedDiagnosticReport, 0);
+    for (const bool throws : {false, true}) {
+        auto* const client = new OpenClient;
+        client->throws = throws;
+        fxpBlockProperties block;
+        block.setFxpClientProp(client);
+        for (int report = 0; report < 3; ++report)
+            if (throws)
+                EXPECT_THROW(FixPt_ReportOverflow(&block), foundation::core::except::IException);
+            else
+                EXPECT_EQ(FixPt_ReportOverflow(&block), nullptr);
+        EXPECT_EQ(client->messages, 3) << (throws ? "a client that throws" : "a client that never disables");
+    }
 }
 
 TEST_P(Reporting, ParameterInitialisationCountsNothingAndOnlyErrorsSpeak)

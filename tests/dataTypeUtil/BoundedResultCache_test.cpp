@@ -30,7 +30,8 @@ TEST(BoundedResultCache, TellsQuestionsApart)
 {
     // Their integers are the same, only int isn't.
     const fxpProdHardware narrowInt(HW_MICROPROCESSOR, 8, 16, 32, 64, 64, HW_ROUND_ZERO);
-    const fxpProdHardware wideInt(HW_MICROPROCESSOR, 8, 16, 64, 64, 64, HW_ROUND_ZERO);
+    fxpProdHardware wideInt = narrowInt;
+    wideInt.setProdHW(std::make_shared<MicroIntegerWordLengths>(std::vector<unsigned int>{8, 16, 32, 64, 64}, 3));
     fxpDataTypeProp exempt = kInput, negativeZero = kInput, longer = kInput, biased = kInput;
     exempt.dtoMode = FXP_DTO_EXEMPT;
     negativeZero.bias = -0.0;

@@ -77,6 +77,10 @@ TEST(CommonScaling, EndsWhereDoublesEnd)
             types.push_back(makeFixedPoint(true, 8, 0, 1.0 + 1.0 / denominator));
         }
     EXPECT_FALSE(getFxpBestPrecisionScaling(getNullClient(), types));
+
+    for (const double slope : {1e40, 1e-300, 0.0, -1.5})
+        EXPECT_FALSE(getFxpBestPrecisionScaling(getNullClient(), {makeFixedPoint(true, 8, 0, slope), types[0]}))
+            << slope;
 }
 
 } // namespace

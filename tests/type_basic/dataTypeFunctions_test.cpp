@@ -95,6 +95,8 @@ TEST(DataTypeFunctions, KnowBothEndsOfTheRange)
         EXPECT_EQ(fxpDataTypeRWVLimit(&type, FIXPT_LIMIT_MAX), realMax);
         EXPECT_EQ(fxpDataTypeRWVLimit(&type, FIXPT_LIMIT_MIN), realMin);
     }
+    const fxpDataTypeProp beyondDoubles = makeFixedPoint(false, 8, 1100);
+    EXPECT_EQ(fxpDataTypeRWVLimit(&beyondDoubles, FIXPT_LIMIT_MIN), 0.0);
     EXPECT_EQ(fxpDataTypeRWVLimit(&kSingleType, FIXPT_LIMIT_MIN), -FLT_MAX);
     EXPECT_EQ(fxpDataTypeRWVLimit(&kHalfType, FIXPT_LIMIT_MAX), DBL_MAX);
 }

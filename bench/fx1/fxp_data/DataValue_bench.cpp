@@ -1,5 +1,7 @@
 #include <ktvarnex/fx1/fxp_data/DataValue.h>
 
+#include "bestTime.h"
+
 #include <benchmark/benchmark.h>
 
 // Rules and analyses ask these three of single values, in many threads at once. The CPU column is what one operation
@@ -32,6 +34,30 @@ static void fitsIn(benchmark::State& aState)
 {
     measure(aState, [](DataValue const& aValue) { return aValue.fitsIn(kCoarse, nullptr); });
 }
+/// The sum under a control against the quick one. The ratio must not exceed 1.
+static void controlledAdd(benchmark::State& aState)
+{
+    constexpr unsigned kSums = 1000;
+    const MathMode mode(FXP_ROUND_NEAR, int(aState.range(0)));
+    FXP::MathControl control(mode);
+    const DataValue values[] = {DataValue::fromDouble(kFine, 1.5, mode), DataValue::fromDouble(kFine, 0x1p-20, mode)};
+    const DataValue other = DataValue::fromDouble(kCoarse, -2.25, mode);
+    BestTime controlled(kSums), quick(kSums);
+    for (auto _ : aState) {
+        controlled.measure([&] {
+            for (unsigned index = 0; index < kSums; ++index)
+                benchmark::DoNotOptimize(values[index % 2].add(kCoarse, other, control));
+        });
+        quick.measure([&] {
+            for (unsigned index = 0; index < kSums; ++index)
+                benchmark::DoNotOptimize(values[index % 2].add(other, mode));
+        });
+    }
+    aState.counters["ns"] = controlled.nanoseconds();
+    aState.counters["quick_ns"] = quick.nanoseconds();
+    aState.counters["ratio"] = controlled.nanoseconds() / quick.nanoseconds();
+}
+BENCHMARK(controlledAdd)->ArgName("saturate")->Arg(FXP_OVERFLOW_WRAP)->Arg(FXP_OVERFLOW_SATURATE);
 BENCHMARK(convert)->Threads(1)->Threads(8);
 BENCHMARK(add)->Threads(1)->Threads(8);
 BENCHMARK(fitsIn)->Threads(1)->Threads(8);

@@ -22,7 +22,7 @@ namespace FXP {
 
 using namespace TessarilFixedPoint::data;
 
-static const MathMode kNearest(FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE), kCut(FXP_ROUND_ZERO, FXP_OVERFLOW_WRAP);
+static const MathMode kCut(FXP_ROUND_ZERO, FXP_OVERFLOW_WRAP);
 
 namespace {
 
@@ -92,6 +92,7 @@ DataValue DataValue::fromUint64ChunkVector(DataType const& aType, std::vector<un
 {
     const DataType type = aType.nominallyScaledType();
     if (type.wordLength() < aChunkSize) raise(fxpGeneralMsg("Chunk Size must be smaller than type wordlength."));
+    if (!type.isTrueFixpt() || aChunkSize < 0) raise<fxpDefaultMsg>();
     const unsigned long mask = ~0UL >> ((64 - aChunkSize) & 63);
     Uint128 bits = 0;
     for (std::size_t index = 0; index < aChunks.size(); ++index) {

@@ -6,6 +6,7 @@
 #include "fx1/fxp_util/scalar/ProductPlan.h"
 #include "fx1/fxp_util/scalar/SumPlan.h"
 #include "fx1/fxp_util/scalar/bitRegions.h"
+#include "fx1/fxp_util/scalar/fixedCast.h"
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
 
@@ -21,12 +22,11 @@
 #include <ktvarnex/fx1/fxp_util/selection/fxpSumDerivedInfo.h>
 
 #include <compare>
+#include <optional>
 
 namespace FXP {
 
 using namespace TessarilFixedPoint::data;
-
-static const MathMode kNearest(FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
 
 using Accumulation = decltype(&fhpFsoAccumPos);
 using Combination = decltype(&fhpFsoMultiply);
@@ -124,12 +124,42 @@ static DataValue cast(fxpBlockProperties* aBlock, DataValue const& aValue, DataT
     return {aType, storage};
 }
 
+/// The sum or difference of two binary-point values, when the output type holds it and both operands. The types in
+/// which a target adds hold all that the output does, so every target gives this result, and none reports anything.
+static std::optional<DataStorage> sumWithoutEvents(bool aIsAdd, fxpDataTypeProp const& aOut, DataValue const& aFirst,
+                                                   DataValue const& aSecond, MathMode const& aMode)
+{
+    fxpDataTypeProp const &firstType = aFirst.getDataType().getFxpDataTypeProp(),
+                          &secondType = aSecond.getDataType().getFxpDataTypeProp();
+    for (fxpDataTypeProp const* const type : {&aOut, &firstType, &secondType})
+        if (!isFixedPoint(*type) || !isBinaryPoint(*type)) return {};
+
+    const fxpModeRounding rounding = castRounding(aMode.rounding);
+    const auto [first, firstEvent] =
+        mpr::cast(loadStored(aFirst.getFatVal(), firstType), firstType, aOut, rounding, FXP_OVERFLOW_WRAP);
+    const auto [second, secondEvent] =
+        mpr::cast(loadStored(aSecond.getFatVal(), secondType), secondType, aOut, rounding, FXP_OVERFLOW_WRAP);
+    // An unsigned operand with all 128 bits in use reads as a negative one.
+    if (firstEvent != mpr::Event::none || secondEvent != mpr::Event::none || (!isSigned(aOut) && (first | second) < 0))
+        return {};
+
+    Int128 sum;
+    const bool isLong =
+        aIsAdd ? __builtin_add_overflow(first, second, &sum) : __builtin_sub_overflow(first, second, &sum);
+    if (isLong || mpr::fit(sum, aOut, FXP_OVERFLOW_WRAP).event != mpr::Event::none) return {};
+    DataStorage storage;
+    storeBits(storage, aOut, Uint128(sum));
+    return storage;
+}
+
 /// A sum or difference as the block's target computes it.
 static DataValue sumOnTarget(fxpBlockProperties* aBlock, bool aIsAdd, DataType const& aType, DataValue const& aFirst,
                              DataValue const& aSecond, MathMode const& aMode)
 {
     const Accumulation operation = aIsAdd ? fhpFsoAccumPos : fhpFsoAccumNeg;
     fxpDataTypeProp const& out = storable(aType);
+    if (!holdsError(aBlock))
+        if (const auto sum = sumWithoutEvents(aIsAdd, out, aFirst, aSecond, aMode)) return {aType, *sum};
     if (aType.isTrueFloat()) {
         const DataType calc = isHalf(out) && !clientSupportsStrictHalf(clientOf(aBlock)) ? DataType::singleT() : aType;
         const DataValue first = cast(aBlock, aFirst, calc, aMode), second = cast(aBlock, aSecond, calc, aMode);
@@ -174,10 +204,9 @@ DataValue DataValue::uminus(DataType const& aType, MathControl& aControl) const
         if (type->wordLength() > FXP_MAX_BITS) raise<IntermediateDTExceedLimitation>();
 
     return reported(aControl, [&](fxpBlockProperties* aBlock, MathMode const& aMode) {
-        DataValue negated = cast(aBlock, {in, fStorage}, between, aMode);
-        // An unsigned zero is no saturation.
-        if (between.isTrueFixpt() && !negated.isSigned() && aMode.overflow == FXP_OVERFLOW_SATURATE)
-            negated.fStorage = {};
+        DataValue negated(between, {});
+        const bool givesZero = between.isTrueFixpt() && !negated.isSigned() && aMode.overflow == FXP_OVERFLOW_SATURATE;
+        if (!givesZero) negated = cast(aBlock, {in, fStorage}, between, aMode);
         raiseIfStopped(fhpFsoUnaryMinus(aBlock, &negated.fStorage, &negated.record(), aMode.overflow, true));
         return DataValue(aType, cast(aBlock, negated, out, aMode).fStorage);
     });
@@ -185,7 +214,10 @@ DataValue DataValue::uminus(DataType const& aType, MathControl& aControl) const
 
 DataValue DataValue::abs(MathControl& aControl) const
 {
-    if (!isNegative(nullptr)) return *this;
+    if (!isNegative(nullptr)) {
+        aControl.reportMathEvents();
+        return *this;
+    }
     fxpDataTypeProp type = record();
     type.isSigned = 0;
     return uminus(type, aControl);
@@ -258,44 +290,55 @@ bool DataValue::isGreaterThanOrEqual(DataValue const& aOther, MathControl& aCont
     return std::is_gteq(order(*this, aOther, aControl));
 }
 
-/// Only fixed point has bits to work on.
-static DataValue withBits(DataValue aValue, Uint128 aBits)
+/// The value after `aChange` has worked on its stored integer, cut to its word. Only fixed point has bits to work on.
+template <class Change> static DataValue withBits(DataValue const& aValue, Change const& aChange)
 {
     fxpDataTypeProp const& type = aValue.getDataType().getFxpDataTypeProp();
     if (!isFixedPoint(type)) raise<fxpDefaultMsg>();
-    DataStorage storage;
-    storeBits(storage, type, aBits);
-    aValue.setFatVal(storage);
-    return aValue;
+    DataStorage storage = aValue.getFatVal();
+    aChange(&storage, &type);
+    storeBits(storage, type, loadBits(storage));
+    return {aValue.getDataType(), storage};
 }
 
 static DataValue shifted(DataValue const& aValue, decltype(&chunkShiftLeft) aShift, int aCount)
 {
-    DataStorage storage = aValue.getFatVal();
-    aShift(&storage, &aValue.getDataType().getFxpDataTypeProp(), aCount);
-    return withBits(aValue, loadBits(storage));
+    return withBits(aValue, [&](auto aBits, auto aType) { aShift(aBits, aType, aCount); });
 }
 
-DataValue DataValue::fixptShiftLeft(int aCount) const { return shifted(*this, chunkShiftLeft, aCount); }
-DataValue DataValue::fixptShiftRightLogical(int aCount) const { return shifted(*this, chunkShiftRight, aCount); }
-DataValue DataValue::fixptShiftRightArith(int aCount) const { return fixptShiftArith(aCount); }
+/// A count or position of bits.
+static int notNegative(int aBits)
+{
+    if (aBits < 0) raise<fxpDefaultMsg>();
+    return aBits;
+}
+
+DataValue DataValue::fixptShiftLeft(int aCount) const { return shifted(*this, chunkShiftLeft, notNegative(aCount)); }
+DataValue DataValue::fixptShiftRightLogical(int aCount) const
+{
+    return shifted(*this, chunkShiftRight, notNegative(aCount));
+}
+DataValue DataValue::fixptShiftRightArith(int aCount) const { return fixptShiftArith(notNegative(aCount)); }
 DataValue DataValue::fixptShiftArith(int aCount) const { return shifted(*this, chunkShiftRightArith, aCount); }
 
 DataValue DataValue::fixptBitwiseOr(DataValue const& aOther) const
 {
-    return withBits(*this, loadBits(fStorage) | loadBits(aOther.fStorage));
+    return withBits(*this, [&](auto aBits, auto aType) {
+        storeBits(*aBits, *aType, loadBits(*aBits) | loadBits(aOther.fStorage));
+    });
 }
 DataValue DataValue::fixptBitwiseAnd(DataValue const& aOther) const
 {
-    return withBits(*this, loadBits(fStorage) & loadBits(aOther.fStorage));
+    return withBits(*this, [&](auto aBits, auto aType) { fxp_FATPT_BitwiseAndEqual(aBits, &aOther.fStorage, aType); });
 }
 DataValue DataValue::fixptBitwiseXor(DataValue const& aOther) const
 {
-    return withBits(*this, loadBits(fStorage) ^ loadBits(aOther.fStorage));
+    return withBits(*this, [&](auto aBits, auto aType) { fxp_FATPT_BitwiseXorEqual(aBits, &aOther.fStorage, aType); });
 }
 DataValue DataValue::fixptBitwiseNot(MathControl& aControl) const
 {
-    return isBoolean(record()) ? fixptLogicalNot(aControl) : withBits(*this, ~loadBits(fStorage));
+    if (isBoolean(record())) return fixptLogicalNot(aControl);
+    return withBits(*this, [](auto aBits, auto aType) { fxp_FATPT_BitwiseNot(aBits, aBits, aType); });
 }
 
 static DataValue fromBool(bool aValue) { return DataValue::fromDouble(DataType::booleanT(), aValue, kNearest); }
@@ -323,10 +366,17 @@ DataValue DataValue::fixptLogicalOr(DataValue const& aOther, MathControl& aContr
     return performLogicalOperator(aOther, aControl, LOGICAL_OR);
 }
 
+/// The type of a value whose bit regions are asked for: fixed point or boolean.
+static fxpDataTypeProp const* withRegions(fxpDataTypeProp const& aType)
+{
+    if (!isFixedPointOrBoolean(aType)) raise<fxpDefaultMsg>();
+    return &aType;
+}
+
 DataValue DataValue::getBitRegion(int aLowestBit, int aCount) const
 {
     DataStorage region = fStorage;
-    chunkShiftRightArith(&region, &record(), aLowestBit);
+    chunkShiftRightArith(&region, withRegions(record()), notNegative(aLowestBit));
     DataValue value(DataType::unsignedT(aCount), {});
     storeBits(value.fStorage, value.record(), loadBits(region));
     return value;
@@ -334,11 +384,11 @@ DataValue DataValue::getBitRegion(int aLowestBit, int aCount) const
 
 unsigned int DataValue::getU32BitRegion(unsigned int aIndex) const
 {
-    return fxpGetU32BitRegionOfWords(fStorage.FixPt, &record(), aIndex);
+    return fxpGetU32BitRegionOfWords(fStorage.FixPt, withRegions(record()), aIndex);
 }
 unsigned int DataValue::setU32BitRegion(unsigned int aValue, unsigned int aIndex)
 {
-    return fxpSetU32BitRegionOfWords(fStorage.FixPt, &record(), aValue, aIndex);
+    return fxpSetU32BitRegionOfWords(fStorage.FixPt, withRegions(record()), aValue, aIndex);
 }
 
 } // namespace FXP

@@ -6,6 +6,7 @@
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "mpr/exact/ExactValue.h"
 #include "mpr/exact/divide.h"
+#include "mpr/exact/element.h"
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
 #include "util/exactMath.h"
@@ -34,7 +35,34 @@ bool hasScaling(fxpDataTypeProp const& aType)
     return std::isfinite(aType.bias) && std::isfinite(aType.slopeAdjustmentFactor) && aType.slopeAdjustmentFactor > 0.0;
 }
 
-/// Whether a double holds a value; one that the slope has rounded counts when it leads back to the same integer.
+// A double can't hold a decimal slope or bias such as 0.1, so 3 * 0.1 misses 0.3. Two values count as equal when the
+// rounding of such constants explains their difference, and that is a tiny part of one unit as well.
+
+/// How far a term may be off because its constant is a rounded decimal. Short binary fractions are taken as exact.
+double roundingNoise(double aConstant, double aTerm)
+{
+    constexpr int kShortBits = 40;
+    const bool isShort =
+        aConstant == 0.0 || mpr::exactFloat(aConstant).value.trailingZeros() >= kMantissaBits - kShortBits;
+    return isShort ? 0.0 : std::abs(aTerm) * 0x1p-51;
+}
+
+/// The same for a real-world value under a type's slope and bias.
+double scalingNoise(fxpDataTypeProp const& aType, double aNumber)
+{
+    return roundingNoise(aType.slopeAdjustmentFactor, aNumber - aType.bias) + roundingNoise(aType.bias, aType.bias);
+}
+
+bool isSameNumber(mpr::ExactValue const& aFirst, mpr::ExactValue const& aSecond, double aNoise, double aUnit)
+{
+    constexpr double kTinyPart = 0x1p-16;
+    if (compare(aFirst, aSecond) == 0) return true;
+    if (aNoise == 0.0) return false;
+    const mpr::ExactValue miss = subtract(aFirst, aSecond);
+    return std::abs(mpr::toDouble(miss.value, miss.type.fixedExponent)) < std::min(aNoise, aUnit * kTinyPart);
+}
+
+/// Whether a double holds a value. One that a decimal slope has rounded must also lead back to the same integer.
 bool isExactDouble(DataValue const& aValue)
 {
     fxpDataTypeProp type = aValue.getDataType().getFxpDataTypeProp();
@@ -42,7 +70,10 @@ bool isExactDouble(DataValue const& aValue)
     const double bias = type.bias;
     type.bias = 0.0;
     const double number = fhpConvertFat2RwvDbl(&aValue.getFatVal(), &type);
-    if (!std::isfinite(number + bias)) return false;
+    if (!std::isfinite(number + bias) || !hasScaling(type)) return false;
+    if (!isSameNumber(exactValue(aValue.getFatVal(), type), mpr::exactFloat(number), scalingNoise(type, number),
+                      totalSlope(type)))
+        return false;
     for (const int rounding : {FXP_ROUND_CEIL, FXP_ROUND_FLOOR}) {
         DataStorage back;
         fhpConvertRwvDbl2Fat(nullptr, &back, &type, number, rounding, FXP_OVERFLOW_WRAP);
@@ -78,59 +109,66 @@ bool isStoredIn(DataStorage const& aValue, fxpDataTypeProp const& aInType, fxpDa
     return fxp_FAT_ValueCompareBinPt(&aValue, &aInType, &cast, &aOutType) == 0;
 }
 
-/// At full precision a floating value must be whole units of the type.
-bool floatFits(DataValue const& aValue, fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType)
+/// Whether a number is a value of a type with any slope and bias. No cast can tell: it rounds its constants, and finds
+/// values that aren't there. `aNoise` and `aUnit` are those of the number's own type.
+bool isValueOf(fxpDataTypeProp const& aType, mpr::ExactValue const& aNumber, double aNoise, double aUnit)
 {
-    const double units = (aValue.toDouble() - aOutType.bias) / aOutType.slopeAdjustmentFactor;
-    DataStorage stored;
-    fxpDataTypeProp type;
-    fhpQuantizeRwvDbl2FatBestPrecision(nullptr, &stored, &type, aInType.wordLength - int(aInType.exponentBits), units);
-    return std::isfinite(units) && isStoredIn(stored, type, aOutType);
+    const mpr::ExactValue unbiased = aType.bias == 0.0 ? aNumber : subtract(aNumber, mpr::exactFloat(aType.bias));
+    const Integer nearest = mpr::divide(unbiased, mpr::exactFloat(aType.slopeAdjustmentFactor), aType, FXP_ROUND_NEAR,
+                                        FXP_OVERFLOW_SATURATE, false)
+                                .value;
+    const double noise = aNoise + scalingNoise(aType, mpr::toDouble(aNumber.value, aNumber.type.fixedExponent));
+    return isSameNumber(aNumber, mpr::scale(nearest, aType), noise, std::min(aUnit, totalSlope(aType)));
 }
 
-/// Between different slopes and biases no cast can tell: it rounds its constants, and finds values that aren't there.
-bool fixedFits(DataValue const& aValue, fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType)
+bool floatFits(double aNumber, fxpDataTypeProp const& aOutType)
 {
-    const double slope = aOutType.slopeAdjustmentFactor, bias = aOutType.bias;
-    if (sameSlopeAndBias(aInType, aOutType)) return isStoredIn(aValue.getFatVal(), aInType, aOutType);
+    if (!std::isfinite(aNumber) || !hasScaling(aOutType)) return false;
+    // Beside a decimal scaling, the number may be a rounded decimal too.
+    const double noise = scalingNoise(aOutType, aNumber) == 0.0 ? 0.0 : roundingNoise(aNumber, aNumber);
+    return isValueOf(aOutType, mpr::exactFloat(aNumber), noise, totalSlope(aOutType));
+}
 
-    // Doubles round slopes like 0.1, so that 3 * 0.1 isn't 0.3. That counts as equal while it is far below a unit.
-    const double number = aValue.toDouble();
-    const double noise = (std::abs(number) + std::abs(aInType.bias) + std::abs(bias)) * 0x1p-50;
-    if (noise < std::min(totalSlope(aInType), totalSlope(aOutType)) / 4.0) {
-        DataStorage nearest;
-        fhpConvertRwvDbl2Fat(nullptr, &nearest, &aOutType, number, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
-        return std::abs(fhpConvertFat2RwvDbl(&nearest, &aOutType) - number) <= noise;
-    }
-
+bool fixedFits(DataStorage const& aValue, fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType)
+{
+    if (sameSlopeAndBias(aInType, aOutType)) return isStoredIn(aValue, aInType, aOutType);
     if (!hasScaling(aInType) || !hasScaling(aOutType)) return false;
-    const mpr::ExactValue unbiased = subtract(exactValue(aValue.getFatVal(), aInType), mpr::exactFloat(bias));
-    const auto divide = [&](fxpModeRounding aRounding) {
-        return mpr::divide(unbiased, mpr::exactFloat(slope), aOutType, aRounding, FXP_OVERFLOW_SATURATE, false);
-    };
-    const mpr::Quotient above = divide(FXP_ROUND_CEIL), below = divide(FXP_ROUND_FLOOR);
-    return above.event == mpr::Event::none && below.event == mpr::Event::none && above.value == below.value;
+    const double noise = scalingNoise(aInType, fhpConvertFat2RwvDbl(&aValue, &aInType));
+    return isValueOf(aOutType, exactValue(aValue, aInType), noise, totalSlope(aInType));
 }
 
-/// Tells a client what happens to a value on its way into a type; its counts tell of nothing else then. False when it
-/// stops that.
+/// Whether an operation went on; a diagnostic that stopped it is dropped.
+bool wentOn(tssvDiagnosticImpl* aDiagnostic)
+{
+    const bool isStopped = aDiagnostic != nullptr;
+    tssvDiscardDiagnostic(aDiagnostic);
+    return !isStopped;
+}
+
+/// Lets a client hear of a value's casts into a type, so that its counts tell of nothing else. False when it stops
+/// them.
 bool tellOfCasts(fxpBlockProperties* aBlock, DataStorage const& aValue, fxpDataTypeProp const& aInType,
                  fxpDataTypeProp const& aOutType)
 {
     fxpLogStruct_tag& log = *aBlock->getFxpClientProp()->getFxpLogs();
     log.overflows = log.saturations = 0;
-    if (fxpDataTypeCoversDataTypeSameSlope(&aOutType, &aInType) == 1) return true;
-    for (const int rounding : {FXP_ROUND_CEIL, FXP_ROUND_FLOOR}) {
-        DataStorage cast;
-        tssvDiagnosticImpl* diagnostic =
-            fhpFsoConvertFat2Fat(aBlock, &cast, &aOutType, aValue, &aInType, rounding, FXP_OVERFLOW_SATURATE);
-        if (diagnostic != nullptr) {
-            tssvDiscardDiagnostic(diagnostic);
-            return false;
-        }
-        if (isFloating(aInType)) break;
-    }
-    return true;
+    const auto cast = [&](decltype(&fhpFsoConvertFat2Fat) aCast, DataStorage& aOut, fxpDataTypeProp const& aTo,
+                          DataStorage const& aIn, fxpDataTypeProp const& aFrom, int aRounding) {
+        return wentOn(aCast(aBlock, &aOut, &aTo, aIn, &aFrom, aRounding, FXP_OVERFLOW_SATURATE));
+    };
+    DataStorage there, back;
+    if (!isFloating(aInType))
+        return fxpDataTypeCoversDataTypeSameSlope(&aOutType, &aInType) == 1 ||
+               (cast(fhpFsoConvertFat2Fat, there, aOutType, aValue, aInType, FXP_ROUND_CEIL) &&
+                cast(fhpFsoConvertFat2Fat, there, aOutType, aValue, aInType, FXP_ROUND_FLOOR));
+
+    // A floating value is cast as fixed point, without the output's slope adjustment and bias, and back again.
+    const double number = (aValue.FltPt - aOutType.bias) / aOutType.slopeAdjustmentFactor;
+    if (!std::isfinite(number)) return true;
+    const DataValue fixed = DataValue::canonicalFixpt(number);
+    fxpDataTypeProp const& type = fixed.getDataType().getFxpDataTypeProp();
+    return cast(fhpFsoConvertFat2FatRad, there, aOutType, fixed.getFatVal(), type, FXP_ROUND_CEIL) &&
+           cast(fhpFsoConvertFat2FatRad, back, type, there, aOutType, FXP_ROUND_CEIL);
 }
 
 /// What `aAsk` answers for the exact fixed-point form of a scaled double; `aOtherwise` when there is none.
@@ -167,15 +205,23 @@ bool DataValue::fitsIn(DataType const& aType, fxpBlockProperties* aBlock) const
     if (isHalf(out)) return isExactHalf(*this);
     const bool isHeard = clientOf(aBlock) != nullptr && aBlock != getDefaultBlockProperties();
     if (isHeard && !tellOfCasts(aBlock, fStorage, in, out)) return false;
-    return isFloating(in) ? floatFits(*this, in, out) : fixedFits(*this, in, out);
+    return isFloating(in) ? floatFits(toDouble(), out) : fixedFits(fStorage, in, out);
 }
 
 bool DataValue::fitsIn(DataType const& aType, MathControl&) const { return fitsIn(aType, nullptr); }
 
 int DataValue::compareToZero(fxpBlockProperties*) const
 {
-    if (fType.isTrueFixpt())
-        return fxp_FAT_IsZero(&fStorage, &record()) ? 0 : exactValue(fStorage, record()).value.sign();
+    if (fType.isTrueFixpt() && hasScaling(record())) {
+        if (fxp_FAT_IsZero(&fStorage, &record())) return 0;
+        // The bias is compared, not added: the exact sum has as many bits as the two exponents are apart.
+        fxpDataTypeProp type = record();
+        type.bias = 0.0;
+        type.fixedExponent = 0;
+        const mpr::ExactValue scaled = exactValue(fStorage, type), ground = mpr::exactFloat(-record().bias);
+        return mpr::compare(scaled.value, std::int64_t{scaled.type.fixedExponent} + record().fixedExponent,
+                            ground.value, ground.type.fixedExponent);
+    }
     const double number = toDouble();
     return (number > 0.0) - (number < 0.0);
 }
@@ -245,7 +291,12 @@ int DataValue::floorLog2Value() const
 
 bool DataValue::isNegativeOne(MathControl& aControl, fxpBlockProperties* aBlock) const
 {
-    return isNegative(aBlock) && abs(aControl).floorLog2Value() == 0;
+    if (!isNegative(aBlock)) return false;
+    const DataValue magnitude = abs(aControl);
+    // The magnitude of the smallest value may have saturated, so the stored integer decides where it can.
+    if (fType.isTrueFixpt() && record().fixedExponent == 0 && record().bias == 0.0)
+        return loadStored(fStorage, record()) == -1;
+    return magnitude.floorLog2Value() == 0;
 }
 
 } // namespace FXP

@@ -1,4 +1,6 @@
+#include "fx1/fxp_data/arithmeticContext.h"
 #include "fx1/fxp_data/raise.h"
+#include "mpr/exact/element.h"
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
 
@@ -23,12 +25,11 @@ int DataValue::toString(char* aBuffer, std::size_t aSize, bool aIsVerbose) const
         fhpConvertFat2DecTxt(nullptr, record(), fStorage, text);
         return int(utStrncpy(aBuffer, text.c_str(), aSize));
     }
-    std::size_t length = 0;
+    std::size_t length = std::size_t(utSNprintf(aBuffer, aSize, "%s", "DataValue{ type="));
     // Stops at the end of the buffer.
     const auto append = [&](char const* aFormat, auto... aArguments) {
         if (length < aSize) length += std::size_t(utSNprintf(aBuffer + length, aSize - length, aFormat, aArguments...));
     };
-    append("%s", "DataValue{ type=");
     if (length < aSize) length += std::size_t(fType.toString(aBuffer + length, aSize - length));
     append("%s", " storage=");
     if (fType.isFloat())
@@ -68,8 +69,15 @@ DataValue DataValue::fromString(DataType const& aType, char const* aText, MathMo
     for (int digit; (digit = digitOf(*aText)) < radix; ++aText)
         magnitude = magnitude * unsigned(radix) + unsigned(digit);
 
-    const DataType number = DataType::intT(isNegative, FXP_MAX_BITS);
     DataStorage storage;
+    if (isNegative && magnitude > Uint128{1} << (FXP_MAX_BITS - 1)) { // no type holds the number itself
+        const Integer number = -Integer::ofStored(Int128(magnitude), false);
+        if (!aType.isTrueFixpt()) return give(fromDouble(DataType::doubleT(), mpr::toDouble(number, 0), aMode));
+        const Integer fitted = mpr::fit(number, storable(aType), fxpModeOverflow(aMode.overflow)).value;
+        storeBits(storage, storable(aType), Uint128(fitted.lowBits128()));
+        return {aType, storage};
+    }
+    const DataType number = DataType::intT(isNegative, FXP_MAX_BITS);
     storeBits(storage, number.getFxpDataTypeProp(), isNegative ? -magnitude : magnitude);
     return give({number, storage});
 }

@@ -2,6 +2,7 @@
 
 #include <ktplatform/text.h>
 #include <ktvarnex/client/internalClients.h>
+#include <ktvarnex/fx1/fxp_data/DataValue.h>
 
 namespace FXP {
 
@@ -27,6 +28,9 @@ MathControl::MathControl(fxpClientProp const* aClient, MathMode const& aMode, Ma
         fBlock->setFxpClientProp(aClient->clone());
     else
         fxpBlockProp_SetInternalCalc(fBlock.get());
+    // The default context is silent because all threads share it. Its copy is this control's own.
+    if (aClient == DataValue::getDefaultBlockProperties()->getFxpClientProp())
+        fBlock->getFxpClientProp()->setWrapSaturationDisableStatus(false);
     setMathLogger(aLogger);
     makePreviousOverflowLogsMatchCurrent();
 }

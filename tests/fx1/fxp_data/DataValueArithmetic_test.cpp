@@ -11,6 +11,7 @@
 
 #include <array>
 #include <limits>
+#include <random>
 #include <string>
 
 using namespace FXP;
@@ -120,6 +121,53 @@ TEST(DataValueArithmetic, UnderAControlTellsEachKindOfEventOnce)
     }
 }
 
+// The sum that skips the target's types, against the same stored integers under a slope, which never takes that road.
+TEST(DataValueArithmetic, AddsBinaryPointsAsItAddsOtherScalings)
+{
+    std::mt19937_64 random(14);
+    const auto below = [&](int aEnd) { return int(random() % unsigned(aEnd)); };
+    const auto anyType = [&] {
+        constexpr int kLengths[] = {2, 8, 15, 16, 31, 32, 33, 40, 63, 64, 65, 127, 128};
+        return makeFixedPoint(below(2) == 0, kLengths[below(std::size(kLengths))], below(7) - 3);
+    };
+    const auto anyValue = [&] {
+        const Int128 bits = Int128(Uint128{random()} << 64 | random());
+        return value(anyType(), bits >> (below(2) == 0 ? 0 : below(128)));
+    };
+    const auto sloped = [](DataType const& aType) {
+        fxpDataTypeProp record = aType.getFxpDataTypeProp();
+        record.slopeAdjustmentFactor = 1.5;
+        return DataType(record);
+    };
+    const CastBlock targets[] = {CastBlock(), CastBlock(fxpProdHardware::getASICTypeHardware()),
+                                 CastBlock({HW_MICROPROCESSOR, 8, 16, 16, 40, HW_ROUND_FLOOR})};
+    int quiet = 0;
+    for (int round = 0; round < 20000; ++round) {
+        const DataValue first = anyValue(), second = anyValue();
+        const DataType out = anyType();
+        const Controlled operation = below(2) == 0 ? kAdd : kMinus;
+        const MathMode mode(below(7), below(2));
+        Letters heard, expected;
+        MathControl control(targets[round % 3].client, mode, &heard), plain(targets[round % 3].client, mode, &expected);
+        const DataValue sum = (first.*operation)(out, second, control);
+        const DataValue plainSum = (first.rescale(sloped(first.getDataType())).*
+                                    operation)(sloped(out), second.rescale(sloped(second.getDataType())), plain);
+        ASSERT_EQ(stored(sum), stored(plainSum)) << "round " << round;
+        ASSERT_EQ(heard.text, expected.text) << "round " << round;
+        quiet += heard.text.empty();
+    }
+    EXPECT_GT(quiet, 2000);
+    EXPECT_LT(quiet, 18000);
+}
+
+TEST(DataValueArithmetic, IsHeardByAControlMadeFromTheDefaultContext)
+{
+    Letters logger;
+    MathControl control(DataValue::getDefaultBlockProperties()->getFxpClientProp(), kFloorSaturate, &logger);
+    value(s(16), 300).convert(s(8), control);
+    EXPECT_EQ(logger.text, "s");
+}
+
 TEST(DataValueArithmetic, AddsInSingleWhereHalfIsntStrict)
 {
     struct HalfClient final : TestClient {
@@ -154,6 +202,8 @@ TEST(DataValueArithmetic, NegatesOnTheTarget)
         {"int has room for it", true, value(s(8), -128), u(8), saturate, 128, ""},
         {"int has room, the output hasn't", true, value(s(8), -128), s(8), saturate, 127, "s"},
         {"an unsigned value in int", true, value(u(8), 5), s(16), saturate, -5, ""},
+        {"a bias that the unsigned type never sees", false, value(biased(u(8), -40), 5), DataType::booleanT(), saturate,
+         0, ""},
         {"an unsigned value without int", false, value(u(8), 5), u(8), saturate, 0, ""},
         {"an unsigned value wraps", false, value(u(8), 5), u(8), wrap, 251, "o"},
         {"a bias changes its sign, too", false, value(biased(s(8), 3), 4), biased(s(8), -3), saturate, -7, ""},
@@ -179,6 +229,10 @@ TEST(DataValueArithmetic, MakesAMagnitudeUnsigned)
     EXPECT_EQ(logger.text, "s");
     EXPECT_TRUE(value(s(8), 5).abs(wrapping).getDataType().equals(s(8)));
     EXPECT_EQ(number(-2.5).abs(wrapping).toDouble(), 2.5);
+
+    FixPt_ReportOverflow(&saturating.getBlockProperties());
+    value(s(8), 5).abs(saturating);
+    EXPECT_EQ(logger.text, "so") << "what is pending is reported for any value";
 }
 
 TEST(DataValueArithmetic, RefusesWhatHasNoRoom)
@@ -246,6 +300,7 @@ TEST(DataValueBits, StayInTheWordOfTheFirstValue)
         {"not, unsigned", value(u(8), 0x0F).fixptBitwiseNot(control), 0xF0},
         {"not, signed", value(s(8), 0).fixptBitwiseNot(control), -1},
         {"not of a boolean", number(DataType::booleanT(), 1).fixptBitwiseNot(control), 0},
+        {"right by the most negative count", value(s(8), -3).fixptShiftArith(std::numeric_limits<int>::min()), 0},
         {"a region", value(u(16), 0xABC).getBitRegion(4, 8), 0xAB},
         {"a region over the top", value(u(16), 0xABC).getBitRegion(8, 16), 0xA},
         {"no sign goes on above the word", value(s(16), -1).getBitRegion(8, 24), 0xFFFF},
@@ -253,7 +308,23 @@ TEST(DataValueBits, StayInTheWordOfTheFirstValue)
     };
     for (auto const& [name, result, expected] : cases) EXPECT_EQ(int(stored(result)), expected) << name;
     EXPECT_TRUE(value(s(16), -1).getBitRegion(8, 24).getDataType().equals(u(24)));
-    EXPECT_THROW(number(1.0).fixptShiftLeft(1), Exception<fxpDefaultMsg>);
+}
+
+TEST(DataValueBits, AreRefusedWhereThereAreNone)
+{
+    using Refusal = Exception<fxpDefaultMsg>;
+    for (DataValue floating : {number(1.0), number(DataType::scaledDoubleT(true, 200, 0, 1.0, 0.0), 1.0)}) {
+        EXPECT_THROW(floating.fixptShiftLeft(1), Refusal);
+        EXPECT_THROW(floating.fixptBitwiseAnd(floating), Refusal);
+        EXPECT_THROW(floating.getBitRegion(0, 8), Refusal);
+        EXPECT_THROW(floating.getU32BitRegion(0), Refusal);
+        EXPECT_THROW(floating.setU32BitRegion(1, 0), Refusal);
+        EXPECT_THROW(DataValue::fromUint64ChunkVector(floating.getDataType(), {3}, 8), Refusal);
+    }
+    for (const auto shift :
+         {&DataValue::fixptShiftLeft, &DataValue::fixptShiftRightLogical, &DataValue::fixptShiftRightArith})
+        EXPECT_THROW((value(s(8), 1).*shift)(-1), Refusal);
+    EXPECT_THROW(value(s(8), 1).getBitRegion(-1, 4), Refusal);
     EXPECT_THROW(number(1.0).fixptBitwiseAnd(value(s(8), 1)), Exception<fxpDefaultMsg>);
 }
 
@@ -283,4 +354,20 @@ TEST(DataValueLogic, AsksBothSides)
             EXPECT_EQ(number(first).fixptLogicalNot(control).toDouble(), !a);
         }
     EXPECT_EQ(number(1.0).performLogicalOperator(number(0.0), control, LogicalOp(7)).toDouble(), 1.0);
+
+    // Each side reports once. What this logger causes during the first report only comes out in a second one.
+    struct : MathLogger {
+        void logSaturation() override { FixPt_ReportOverflow(block); }
+        void logOverflow() override { ++secondReports; }
+        fxpBlockProperties* block = nullptr;
+        int secondReports = 0;
+    } echo;
+    echo.block = &control.getBlockProperties();
+    control.setMathLogger(&echo);
+    for (const LogicalOp operation : {LOGICAL_AND, LOGICAL_OR}) {
+        FixPt_ReportSaturation(echo.block);
+        echo.secondReports = 0;
+        number(operation == LOGICAL_OR).performLogicalOperator(number(1.0), control, operation);
+        EXPECT_EQ(echo.secondReports, 1) << "the first side decides operator " << operation;
+    }
 }

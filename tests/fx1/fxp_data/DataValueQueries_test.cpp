@@ -108,6 +108,19 @@ TEST(DataValueFits, WithoutLosingABit)
         {"below all doubles", value(u(8, -1075), 1), full, false},
         {"the smallest double", value(u(8, -1075), 2), full, true},
         {"a slope that only rounds", value(u(8, -4, 1.6), 7), full, true},
+        {"a short slope that rounds", value(s(64, 0, 1.5), (Int128{1} << 52) + 1), full, false},
+        {"an eighth beside 2^47", value(s(64), Int128{1} << 47), s(64, 0, 1.0, 0.125), false},
+        {"a billionth beside 2^47", value(s(64), Int128{1} << 47), s(64, 0, 1.0, 1e-9), false},
+        {"a tenth beside 2^47", value(s(64, 0, 1.0, 0.1), Int128{1} << 47), s(64), false},
+        {"a third of a large decimal unit", value(s(64, -4, 1.6), (Int128{3} << 50) + 1), s(64, -2, 1.2), false},
+        {"a half that the slope doesn't divide", number(half, 2048), s(16, 0, 1.5), false},
+        {"a half that it does", number(half, 2046), s(16, 0, 1.5), true},
+        {"a single that the slope doesn't divide", number(single, 0x1p24), s(32, 0, 1.5), false},
+        {"a double that the slope doesn't divide", number(0x1p53), s(64, 0, 1.5), false},
+        {"a bias below a double's last bit", number(0x1p60), s(64, 0, 1.0, 0.5), false},
+        {"0.3 in tenths", number(0.3), s(8, -4, 1.6), true},
+        {"the single 0.3 in tenths", number(single, 0.3), s(8, -4, 1.6), false},
+        {"1.1 above a tenth", number(1.1), s(8, 0, 1.0, 0.1), true},
         {"25 bits in a single", value(s(32), (1 << 24) + 1), single, false},
         {"beyond all singles", number(1e300), single, false},
         {"an infinity in a half", number(infinity), half, true},
@@ -168,6 +181,11 @@ TEST(DataValueFits, TellsTheClientOfABlockOnly)
     EXPECT_FALSE(tooLarge.fitsIn(s(8), control));
     EXPECT_EQ(control.getCurrentOverflowLogs().saturations, 2U);
 
+    EXPECT_FALSE(number(1e300).fitsIn(s(64), &block));
+    EXPECT_EQ(log.saturations, 1U);
+    EXPECT_FALSE(number(std::numeric_limits<double>::infinity()).fitsIn(s(8), &block));
+    EXPECT_EQ(log.saturations, 0U) << "refused before any cast";
+
     // The answer is the same when the client counts nothing.
     block.client->setWrapSaturationDisableStatus(true);
     EXPECT_FALSE(tooLarge.fitsIn(s(8), &block));
@@ -202,6 +220,13 @@ TEST(DataValueQueries, FindTheSign)
     // The product is not quite 1, and no double shows it.
     EXPECT_TRUE(value(u(8, -4, 1.6, -1.0), 10).isZero(nullptr));
 
+    // The sum with the bias would have two billion bits.
+    for (const int length : {8, 64})
+        for (const int stored : {-1, 0, 1}) {
+            EXPECT_EQ(value(s(length, 2000000000, 1.5, 3.0), stored).isNegative(nullptr), stored < 0) << stored;
+            EXPECT_TRUE(value(s(length, -2000000000, 1.5, -3.0), stored).isNegative(nullptr)) << stored;
+        }
+
     const DataValue nan = number(std::numeric_limits<double>::quiet_NaN());
     EXPECT_TRUE(nan.isNaN() && !nan.isInf() && !nan.isFinite() && !nan.isZero(nullptr) && !nan.isNegative(nullptr));
     const DataValue infinity = number(DataType::halfT(), -std::numeric_limits<double>::infinity());
@@ -227,6 +252,7 @@ TEST(DataValueQueries, FindIntegers)
         {"4 with a bias", value(s(16, -1, 1.0, 0.5), 7), true, true},
         {"1.5 as a scaled double", scaledDouble(3.0, -1), false, false},
         {"6 as a scaled double", scaledDouble(3.0, 1), true, true},
+        {"a half that a double rounds away", value(s(64, 0, 1.5), (Int128{1} << 52) + 1), false, false},
         {"odd and long", value(s(128), large + 1), true, false},
         {"even and long", value(s(128), large + 2), true, true},
         {"long, with a half", value(s(128, -1), large + 1), false, false},
@@ -245,6 +271,7 @@ TEST(DataValueQueries, FindIntegers)
         EXPECT_EQ(value.isEvenInteger(), isEven) << name;
     }
     EXPECT_THROW(value(s(128, 0, 1.0, 0.5), large + 1).isInteger(), Exception<DTBiasNotZero>);
+    EXPECT_THROW(value(s(64, 0, 1.0, 0.1), Int128{1} << 47).isInteger(), Exception<DTBiasNotZero>);
     EXPECT_THROW(value(s(128, 0, 1.0, nan), large + 1).isInteger(), Exception<DTBiasNotZero>);
     EXPECT_THROW(number(DataType::booleanT(), 1).isEvenInteger(), Exception<NotSupportBoolean>);
 }
@@ -282,4 +309,7 @@ TEST(DataValueQueries, FindPowersOfTwo)
     EXPECT_TRUE(value(s(16), -1).isNegativeOne(control, nullptr));
     EXPECT_FALSE(value(s(16), -2).isNegativeOne(control, nullptr));
     EXPECT_FALSE(value(s(16), 1).isNegativeOne(control, nullptr));
+    MathControl saturating = MathControl::createFullPrecisionFloorSatMathControl();
+    EXPECT_FALSE(value(s(2), -2).isNegativeOne(saturating, nullptr));
+    EXPECT_TRUE(value(s(1), -1).isNegativeOne(saturating, nullptr));
 }

@@ -97,6 +97,8 @@ TEST(DataValue, HasNoRoomForMoreThan128Bits)
     const char container[32] = {};
     const std::string message = "UnrecognizedFxpEncoding";
     EXPECT_EQ(thrownBy([&] { DataValue::fromDouble(type, 0x1p150, kNearest); }), message);
+    for (fxpDataTypeProp const& other : {makeType(FXP_MODE_HALF, true, 200), makeFixedPoint(false, 0)})
+        EXPECT_EQ(thrownBy([&] { DataValue::fromDouble(other, 1.0, kNearest); }), message) << other.wordLength;
     EXPECT_EQ(thrownBy([&] { DataValue::fromCompact(type, container); }), message);
     EXPECT_EQ(thrownBy([&] { DataValue::fromString(type, "1", kNearest); }), message);
     EXPECT_EQ(thrownBy([&] { DataValue::power2(type, 150); }), message);
@@ -330,6 +332,8 @@ TEST(DataValue, ReadsNumbers)
              Case{"340282366920938463463374607431768211457", valueOf(u128, 1)}, // the digits count modulo 2^128
              Case{"-170141183460469231731687303715884105728", valueOf(s128, top)},
              Case{"170141183460469231731687303715884105728", numberOf(DataType::doubleT(), 0x1p127)},
+             Case{"-170141183460469231731687303715884105729", valueOf(s128, top)}, // saturates below, not above
+             Case{"-0xC0000000000000000000000000000000", numberOf(DataType::doubleT(), -0x1.8p127)},
              Case{"-2.5", numberOf(DataType::doubleT(), -2.5)},
              Case{"-3", numberOf(DataType::halfT(), -3.0)},
              Case{"3", numberOf(DataType::scaledDoubleT(true, 16, -4, 1.0, 0.0), 48.0)},
@@ -352,6 +356,7 @@ TEST(DataValue, WritesItselfAsText)
     const std::string whole = textOf(value, true);
     EXPECT_EQ(whole, "DataValue{ type={mode='fixpt' signed=true bits=40 slope=1*2^-4 bias=0} storage=cdef0123,ab,0,0}");
     EXPECT_TRUE(textOf(DataValue(), true).ends_with(" storage=0}"));
+    EXPECT_EQ(value.toString(nullptr, 0, true), 16) << "the first piece is counted";
     for (std::size_t size = 0; size <= whole.size(); ++size) {
         char text[200];
         std::memset(text, '#', sizeof text);

@@ -139,7 +139,8 @@ tssvDiagnosticImpl* fxpDataTypeRegisterFullWithCheck(fxpBlockProperties* aBlock,
                                                      int aOverride, int* aId)
 {
     *aId = kNoDataType;
-    fxpDataTypeProp type = makeType(aMode, aIsSigned != 0, int(aWordLength), aFixedExponent, aSlopeAdjustment, aBias);
+    fxpDataTypeProp type = makeType(aMode, false, int(aWordLength), aFixedExponent, aSlopeAdjustment, aBias);
+    type.isSigned = aIsSigned; // as given: only 1 means signed
     fxpDataTypeAdjustForDblOver(aBlock, &type, aOverride);
     return fxpDataTypeRegister(aBlock, aId, &type);
 }
@@ -157,7 +158,7 @@ int fxpDataTypeRegisterFull(fxpBlockProperties* aBlock, unsigned int aMode, unsi
 {
     int id;
     tssvDiagnosticImpl* diagnostic =
-        fxpDataTypeRegisterFullWithCheck(aBlock, fxpModeDataType(aMode), aWordLength, aIsSigned, aFixedExponent,
+        fxpDataTypeRegisterFullWithCheck(aBlock, fxpModeDataType(aMode), aWordLength, aIsSigned != 0, aFixedExponent,
                                          aSlopeAdjustment, aBias, aOverride, &id);
     tssvDiscardDiagnostic(diagnostic);
     return id;

@@ -272,6 +272,10 @@ TEST_F(TypeRegistration, BuildsATypeFromItsPartsAndOverridesIt)
         tssvDiscardDiagnostic(diagnostic);
         EXPECT_EQ(nameOf(id), nominal);
     }
+    // The checked forms keep the signedness as given, and only 1 means signed.
+    int id;
+    EXPECT_EQ(fxpDataTypeRegisterNominalScalingWithCheck(&strict, FXP_MODE_FIXPT, 11, 2, 5, &id), nullptr);
+    EXPECT_EQ(nameOf(id), "ufix11");
 }
 
 TEST_F(TypeRegistration, RegistersATypeWithLessScaling)
