@@ -5,27 +5,32 @@
 /// Quotients of machine integers, rounded in any mode. The divisor is never 0.
 namespace mpr {
 
-/// What a truncating division leaves, in quarters of the divisor and with the sign of the quotient: 0 for nothing, 2
-/// for exactly a half, 1 and 3 for anything below and above it. No rounding mode needs to know more.
-inline std::int64_t remainderInQuarters(std::int64_t aRemainder, std::int64_t aDivisor)
+/// A quotient as an even integer and a rest in quarters, between -7 and 7; both have the quotient's sign. Rounding the
+/// rest rounds the whole: of a fraction, the modes only ask whether it is 0, below a half, a half or above it.
+struct SplitQuotient {
+    std::int64_t even, quarters;
+};
+
+/// `aTruncated` is aDividend / aDivisor, however the caller came by it.
+inline SplitQuotient splitQuotient(std::int64_t aDividend, std::int64_t aDivisor, std::int64_t aTruncated)
 {
     const auto magnitude = [](std::int64_t aValue) {
         return aValue < 0 ? -std::uint64_t(aValue) : std::uint64_t(aValue);
     };
-    const std::uint64_t left = magnitude(aRemainder), missing = magnitude(aDivisor) - left;
+    const std::uint64_t left = magnitude(aDividend - aTruncated * aDivisor), missing = magnitude(aDivisor) - left;
+    const std::int64_t odd = aTruncated & 1;
     const std::int64_t quarters =
-        std::int64_t(left != 0) + std::int64_t(left >= missing) + std::int64_t(left > missing);
-    return (aRemainder ^ aDivisor) < 0 ? -quarters : quarters;
+        4 * odd + std::int64_t(left != 0) + std::int64_t(left >= missing) + std::int64_t(left > missing);
+    const std::int64_t sign = (aDividend ^ aDivisor) >> 63; // (x ^ sign) - sign negates without a branch
+    return {aTruncated - ((odd ^ sign) - sign), (quarters ^ sign) - sign};
 }
 
 /// aDividend / aDivisor, for all values but the smallest integer by -1. The simplest rounding is floor, as in
 /// `shiftRounded`: for that of a target's division ask `quotientRounding` first.
 inline std::int64_t divideRounded(std::int64_t aDividend, std::int64_t aDivisor, fxpModeRounding aMode)
 {
-    // The last bit of the quotient is rounded together with the remainder, for the sake of ties to even.
-    const std::int64_t truncated = aDividend / aDivisor, lastBit = truncated % 2;
-    const std::int64_t quarters = 4 * lastBit + remainderInQuarters(aDividend % aDivisor, aDivisor);
-    return truncated - lastBit + shiftRounded(quarters, 2, aMode);
+    const auto [even, quarters] = splitQuotient(aDividend, aDivisor, aDividend / aDivisor);
+    return even + shiftRounded(quarters, 2, aMode);
 }
 
 /// How a division rounds: the simplest mode is what the target's integer division does, and an unknown one truncates.

@@ -8,6 +8,7 @@
 #include <ktvarnex/type_basic/modes.h>
 #include <ktvarnex/type_basic/thinValue.h>
 
+#include <algorithm>
 #include <cstdint>
 #include <cstring>
 #include <initializer_list>
@@ -48,11 +49,6 @@ inline char* outputAddress(void* aData, fxpArrayProp_tag const& aArray, std::uin
     return static_cast<char*>(aData) + aIndex * aArray.elementSize * (aArray.isComplex != 0 ? 2 : 1);
 }
 
-/// Whether an output can be written in blocks without changing inputs that are read later. Both arrays lie in one
-/// piece.
-bool canWriteBlocks(void const* aOut, fxpArrayProp_tag const& aOutArray, void const* aIn,
-                    fxpArrayProp_tag const& aInArray);
-
 /// The imaginary part of a real element is 0.
 inline fxpScalarOversizedComplex_tag readElement(char const* aElement, fxpArrayProp_tag const& aArray)
 {
@@ -65,6 +61,18 @@ inline void writeElement(char* aElement, fxpArrayProp_tag const& aArray, fxpScal
 {
     fhpReformatFat2Thin(aElement, &aValue.fReal, aArray.dataType);
     if (aArray.isComplex != 0) fhpReformatFat2Thin(aElement + aArray.elementSize, &aValue.fImag, aArray.dataType);
+}
+
+/// The element road: calls `aElement(index)` for each index in order, until it returns a diagnostic or the block holds
+/// an error.
+template <class Element>
+tssvDiagnosticImpl* forEachElement(fxpBlockProperties* aBlock, std::uint64_t aCount, Element const& aElement)
+{
+    for (std::uint64_t index = 0; index < aCount; ++index) {
+        tssvDiagnosticImpl* const diagnostic = aElement(index);
+        if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
+    }
+    return nullptr;
 }
 
 /// Runs the steps of a computation one after the other. Each tells whether the next one may follow; a value that came
@@ -115,6 +123,12 @@ public:
         fhpReformatThin2Fat(&real, fArray.dataType, fElement);
         if (fArray.isComplex != 0) fhpReformatThin2Fat(&imaginary, fArray.dataType, fElement + fArray.elementSize);
         return true;
+    }
+    /// Reads the element of an index that is higher than any before it, and returns false if there is none.
+    bool moveTo(std::uint64_t aIndex)
+    {
+        if (fNext < fArray.numElements) fNext = std::min(aIndex, fArray.numElements - 1);
+        return next();
     }
     fxpScalarOversizedComplex_tag value() const { return {real, imaginary}; }
     /// Null while nothing has been read.

@@ -2,6 +2,7 @@
 
 #include "client/clientQueries.h"
 #include "fx1/fxp_util/arrays/arrayFrame.h"
+#include "fx1/fxp_util/loops/laneArithmetic.h"
 
 #include <algorithm>
 
@@ -16,8 +17,6 @@ public:
     {
     }
     std::uint64_t size() const { return fCount; }
-    /// Whether the elements follow each other where the array lies in one piece.
-    bool isContiguous() const { return fSpacing == 1 && !fIsRowMajor && fIn.numElements != 1; }
     std::uint64_t operator[](std::uint64_t aIndex) const
     {
         if (fIn.numElements == 1) return 0; // one value stands for all
@@ -43,15 +42,20 @@ private:
     bool fIsRowMajor;
 };
 
+/// The fast road of a collapsing operation that has none.
+inline constexpr auto kNoFastCollapse = [](CollapseShape const&, ElementFunction) { return FastOutcome(); };
+
 /// Calls `aReduce(output element, run)` for each output element in order, until something comes back or the block holds
 /// an error. Dimension -1 makes one element of the whole input, row by row if the output says so and the operation
-/// heeds it. An output that is too short gets as many elements as it has.
+/// heeds it. An output that is too short gets as many elements as it has. `aFastRoad` is tried first.
 template <class Reduce>
-tssvDiagnosticImpl* collapse(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const& aOutArray,
-                             fxpArrayProp_tag const& aIn, int aDimension, Reduce const& aReduce, bool aHeedsRows = true)
+tssvDiagnosticImpl*
+collapse(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const& aOutArray, fxpArrayProp_tag const& aIn,
+         int aDimension, Reduce const& aReduce, bool aHeedsRows = true,
+         FunctionRef<FastOutcome(CollapseShape const&, ElementFunction)> aFastRoad = kNoFastCollapse)
 {
     const bool isWhole = aDimension < 0;
-    tssvDiagnosticImpl* diagnostic =
+    tssvDiagnosticImpl* const diagnostic =
         reportFailedChecks(aBlock, "fxpSumPosCollapse", {{isWhole && aOutArray.width != 1, "_outputbescalar"}});
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
 
@@ -62,12 +66,10 @@ tssvDiagnosticImpl* collapse(fxpBlockProperties* aBlock, void* aOut, fxpArrayPro
             (dimension < aDimension ? inner : dimension == aDimension ? length : outer) *= aIn.dimensions[dimension];
     }
     const bool isRowMajor = aHeedsRows && isWhole && aOutArray.isRowMajor != 0 && aIn.isDiscontiguous == 0;
-    const std::uint64_t count = std::min(outer * inner, aOutArray.numElements);
-    for (std::uint64_t index = 0; index < count; ++index) {
-        char* const out = outputAddress(aOut, aOutArray, index);
-        const CollapseRun run(aIn, index / inner * inner * length + index % inner, inner, length, isRowMajor);
-        diagnostic = aReduce(out, run);
-        if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
-    }
-    return nullptr;
+    const auto reduceElement = [&](std::uint64_t aIndex) {
+        const CollapseRun run(aIn, aIndex / inner * inner * length + aIndex % inner, inner, length, isRowMajor);
+        return aReduce(outputAddress(aOut, aOutArray, aIndex), run);
+    };
+    if (const FastOutcome outcome = aFastRoad({inner, length, outer, isRowMajor}, reduceElement)) return *outcome;
+    return forEachElement(aBlock, std::min(outer * inner, aOutArray.numElements), reduceElement);
 }

@@ -2,9 +2,12 @@
 
 #include "client/clientQueries.h"
 #include "fx1/fxp_util/arrays/arrayFrame.h"
+#include "fx1/fxp_util/loops/laneArithmetic.h"
 #include "fx1/fxp_util/scalar/CastPlan.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/negation.h>
+
+#include <optional>
 
 tssvDiagnosticImpl* fxpUnaryMinus(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                   void const* aIn, fxpArrayProp_tag const* aInArray,
@@ -22,20 +25,23 @@ tssvDiagnosticImpl* fxpUnaryMinus(fxpBlockProperties* aBlock, void* aOut, fxpArr
     fxpScalarOversizedComplex_tag value = {};
     if (aOutArray->isComplex != 0 && aInArray->isComplex == 0 && !step.quantizeZero(value.fImag, type, *aChoices))
         return step.diagnostic();
-    CastPlan cast;
-    if (!step(cast.prepare(aBlock, type, *aInArray->dataType, int(aChoices->rounding), int(aChoices->overflow))))
-        return step.diagnostic();
-
-    ElementReader reader(aIn, *aInArray);
+    std::optional<CastPlan> cast; // the fast road seldom needs it
+    const auto prepare = [&] {
+        return cast || step(cast.emplace().prepare(aBlock, type, *aInArray->dataType, int(aChoices->rounding),
+                                                   int(aChoices->overflow)));
+    };
     const auto negate = [&](fxpScalarOversized& aNegated, fxpScalarOversized const& aValue) {
-        return step(cast.apply(aNegated, aValue)) &&
+        return prepare() && step(cast->apply(aNegated, aValue)) &&
                step(fhpFsoUnaryMinus(aBlock, &aNegated, &type, int(aChoices->overflow), true), aNegated);
     };
-    for (std::uint64_t index = 0; index < aOutArray->numElements; ++index) {
-        if (reader.next() &&
-            !(negate(value.fReal, reader.real) && (aInArray->isComplex == 0 || negate(value.fImag, reader.imaginary))))
-            return step.diagnostic();
-        writeElement(outputAddress(aOut, *aOutArray, index), *aOutArray, value);
-    }
-    return nullptr;
+    ElementReader reader(aIn, *aInArray);
+    const auto negateElement = [&](std::uint64_t aIndex) {
+        if (!reader.moveTo(aIndex) ||
+            (negate(value.fReal, reader.real) && (aInArray->isComplex == 0 || negate(value.fImag, reader.imaginary))))
+            writeElement(outputAddress(aOut, *aOutArray, aIndex), *aOutArray, value);
+        return step.diagnostic();
+    };
+    if (const FastOutcome outcome = negateFast({aBlock, aOut, *aOutArray, aIn, *aInArray, *aChoices}, negateElement))
+        return *outcome;
+    return prepare() ? forEachElement(aBlock, aOutArray->numElements, negateElement) : step.diagnostic();
 }

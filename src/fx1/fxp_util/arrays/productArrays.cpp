@@ -3,8 +3,7 @@
 #include "client/clientQueries.h"
 #include "fx1/fxp_util/arrays/arrayFrame.h"
 #include "fx1/fxp_util/arrays/collapse.h"
-#include "fx1/fxp_util/loops/PlainRuns.h"
-#include "fx1/fxp_util/loops/blockArithmetic.h"
+#include "fx1/fxp_util/loops/laneArithmetic.h"
 #include "fx1/fxp_util/scalar/ProductPlan.h"
 #include "fx1/fxp_util/scalar/SumPlan.h"
 #include "ownNames.h"
@@ -13,7 +12,6 @@
 #include <ktvarnex/fx1/fxp_util/scalar/scalarConversions.h>
 
 #include <algorithm>
-#include <cstring>
 #include <optional>
 
 namespace {
@@ -28,6 +26,11 @@ public:
                fxpDataTypeProp const& aSecondType, fxpOperationChoices const& aChoices)
         : fBlock(aBlock), fOutType(aOutType), fFirstType(aFirstType), fSecondType(aSecondType),
           fRounding(int(aChoices.rounding)), fOverflow(int(aChoices.overflow))
+    {
+    }
+    explicit Multiplier(BinaryOperands const& aOperands)
+        : Multiplier(aOperands.block, *aOperands.outArray.dataType, *aOperands.firstArray.dataType,
+                     *aOperands.secondArray.dataType, aOperands.choices)
     {
     }
     tssvDiagnosticImpl* multiply(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst,
@@ -74,38 +77,23 @@ private:
     std::optional<SumPlan> fSum;
 };
 
-/// What all operations on two arrays get.
-struct Operands {
-    fxpBlockProperties* block;
-    void* out;
-    fxpArrayProp_tag const& outArray;
-    void const* first;
-    fxpArrayProp_tag const& firstArray;
-    void const* second;
-    fxpArrayProp_tag const& secondArray;
-    fxpOperationChoices const& choices;
+ArrayCheck complexityCheck(BinaryOperands const& aOperands)
+{
+    return {aOperands.outArray.isComplex == 0 && aOperands.isAnyInputComplex(), "_outputbecomplexifeitherinputcomplex"};
+}
 
-    bool isAnyInputComplex() const { return firstArray.isComplex != 0 || secondArray.isComplex != 0; }
-    ArrayCheck complexity() const
-    {
-        return {outArray.isComplex == 0 && isAnyInputComplex(), "_outputbecomplexifeitherinputcomplex"};
-    }
-    /// The imaginary part of a complex output that real inputs don't reach.
-    bool quantizeZero(LoggedSteps& aStep, fxpScalarOversized& aZero) const
-    {
-        return outArray.isComplex == 0 || isAnyInputComplex() || aStep.quantizeZero(aZero, *outArray.dataType, choices);
-    }
-    Multiplier multiplier() const
-    {
-        return {block, *outArray.dataType, *firstArray.dataType, *secondArray.dataType, choices};
-    }
-};
+/// The imaginary part of a complex output that real inputs don't reach.
+bool quantizeImaginaryZero(BinaryOperands const& aOperands, LoggedSteps& aStep, fxpScalarOversized& aZero)
+{
+    return aOperands.outArray.isComplex == 0 || aOperands.isAnyInputComplex() ||
+           aStep.quantizeZero(aZero, *aOperands.outArray.dataType, aOperands.choices);
+}
 
 /// Multiplies elements, real or complex. Products of two complex ones are logged in the output's own type.
 class ElementMultiplier : public Multiplier {
 public:
-    explicit ElementMultiplier(Operands const& aOperands, std::vector<double>* aValues = nullptr)
-        : Multiplier(aOperands.multiplier()), fIsFirstComplex(aOperands.firstArray.isComplex != 0),
+    explicit ElementMultiplier(BinaryOperands const& aOperands, std::vector<double>* aValues = nullptr)
+        : Multiplier(aOperands), fIsFirstComplex(aOperands.firstArray.isComplex != 0),
           fIsSecondComplex(aOperands.secondArray.isComplex != 0),
           fStep(aOperands.block,
                 fIsFirstComplex && fIsSecondComplex ? *aOperands.outArray.dataType
@@ -128,82 +116,11 @@ private:
     LoggedSteps fStep;
 };
 
-/// A factor that is read in blocks; a single element is repeated.
-class BlockReader {
-public:
-    BlockReader(void const* aData, fxpArrayProp_tag const& aArray)
-        : fData(static_cast<char const*>(aData)), fSize(aArray.elementSize), fIsRepeated(aArray.numElements == 1)
-    {
-        if (fIsRepeated)
-            for (std::size_t index = 0; index < kArithmeticBlock; ++index)
-                std::memcpy(fElement + index * fSize, aData, fSize);
-    }
-    char const* at(std::uint64_t aIndex) const { return fIsRepeated ? fElement : fData + aIndex * fSize; }
-
-private:
-    char const* const fData;
-    const std::size_t fSize;
-    const bool fIsRepeated;
-    alignas(std::int32_t) char fElement[kArithmeticBlock * sizeof(std::int32_t)];
-};
-
-bool multipliesMachineIntegers(Operands const& aOperands)
-{
-    fxpArrayProp_tag const& out = aOperands.outArray;
-    // The client may have let a failed size check pass.
-    const auto suits = [&](void const* aData, fxpArrayProp_tag const& aArray) {
-        return holdsMachineIntegers(aData, aArray) &&
-               (aArray.numElements == 1 || aArray.numElements == out.numElements) &&
-               canWriteBlocks(aOperands.out, out, aData, aArray);
-    };
-    constexpr std::uint64_t kWorthPlanning = 16;
-    return out.numElements >= kWorthPlanning && !logsValues(aOperands.block) && out.isComplex == 0 &&
-           isFixedPoint(*out.dataType) && isBinaryPoint(*out.dataType) &&
-           out.elementSize == fxpDataTypeProp_GetSize(out.dataType) && suits(aOperands.first, aOperands.firstArray) &&
-           suits(aOperands.second, aOperands.secondArray);
-}
-
-/// Block by block the products go into a type that holds them all, and from there as values of that type do.
-tssvDiagnosticImpl* multiplyBlocks(Operands const& aOperands)
+tssvDiagnosticImpl* multiplyElements(char const* aName, bool aAccumulates, BinaryOperands const& aOperands)
 {
     fxpBlockProperties* const block = aOperands.block;
     fxpArrayProp_tag const &outArray = aOperands.outArray, &firstArray = aOperands.firstArray,
                            &secondArray = aOperands.secondArray;
-    const int rounding = int(aOperands.choices.rounding), overflow = int(aOperands.choices.overflow);
-    const fxpDataTypeProp productType = blockProductType(*firstArray.dataType, *secondArray.dataType);
-    CastPlan plan;
-    tssvDiagnosticImpl* diagnostic = plan.prepare(block, *outArray.dataType, productType, rounding, overflow);
-    if (diagnostic != nullptr || holdsError(block)) return diagnostic;
-
-    const PlainRuns runs(plan);
-    const BlockReader firstReader(aOperands.first, firstArray), secondReader(aOperands.second, secondArray);
-    alignas(std::int64_t) char products[kArithmeticBlock * sizeof(std::int64_t)];
-    for (std::uint64_t start = 0; start < outArray.numElements; start += kArithmeticBlock) {
-        const std::uint64_t count = std::min(outArray.numElements - start, std::uint64_t{kArithmeticBlock});
-        multiplyBlock(products, firstReader.at(start), *firstArray.dataType, secondReader.at(start),
-                      *secondArray.dataType, count);
-        const auto convert = [&](std::uint64_t aIndex) {
-            fxpScalarOversized value;
-            fhpReformatThin2Fat(&value, &productType, products + aIndex * fxpDataTypeProp_GetSize(&productType));
-            diagnostic = plan.apply(value, value);
-            if (diagnostic != nullptr || holdsError(block)) return false;
-            fhpReformatFat2Thin(outputAddress(aOperands.out, outArray, start + aIndex), &value, outArray.dataType);
-            return true;
-        };
-        if (runs) {
-            if (!runs.convert(products, outputAddress(aOperands.out, outArray, start), count, convert))
-                return diagnostic;
-        } else {
-            for (std::uint64_t index = 0; index < count; ++index)
-                if (!convert(index)) return diagnostic;
-        }
-    }
-    return nullptr;
-}
-
-tssvDiagnosticImpl* multiplyElements(char const* aName, bool aAccumulates, Operands const& aOperands)
-{
-    auto const& [block, out, outArray, first, firstArray, second, secondArray, choices] = aOperands;
     fxpDataTypeProp const& type = *outArray.dataType;
     const std::uint64_t count = outArray.numElements;
     tssvDiagnosticImpl* const diagnostic =
@@ -211,14 +128,13 @@ tssvDiagnosticImpl* multiplyElements(char const* aName, bool aAccumulates, Opera
                            {{aAccumulates && type.bias != 0.0, "_notyetconfiguredhandleoutputsnonzerobias"},
                             {differsInSize(firstArray, count) || differsInSize(secondArray, count),
                              "_nonscalarinputsbethesamesizeastheoutput"},
-                            aOperands.complexity()});
+                            complexityCheck(aOperands)});
     if (diagnostic != nullptr || holdsError(block)) return diagnostic;
-    if (!aAccumulates && multipliesMachineIntegers(aOperands)) return multiplyBlocks(aOperands);
 
     LoggedSteps step(block, *outArray.loggingDataType);
     ElementMultiplier multiply(aOperands);
     Complex product = {};
-    if (!aAccumulates && !aOperands.quantizeZero(step, product.fImag)) return step.diagnostic();
+    if (!aAccumulates && !quantizeImaginaryZero(aOperands, step, product.fImag)) return step.diagnostic();
 
     const auto accumulate = [&](char* aPart, fxpScalarOversized const& aProduct) {
         fxpScalarOversized total;
@@ -228,23 +144,24 @@ tssvDiagnosticImpl* multiplyElements(char const* aName, bool aAccumulates, Opera
         return true;
     };
     const bool accumulatesImaginary = outArray.isComplex != 0 && aOperands.isAnyInputComplex();
-    ElementReader firstReader(first, firstArray), secondReader(second, secondArray);
-    for (std::uint64_t index = 0; index < count; ++index) {
-        firstReader.next();
-        secondReader.next();
-        if (!step(multiply(product, firstReader.value(), secondReader.value()))) return step.diagnostic();
-        char* const element = outputAddress(out, outArray, index);
+    ElementReader first(aOperands.first, firstArray), second(aOperands.second, secondArray);
+    const auto multiplyElement = [&](std::uint64_t aIndex) {
+        first.moveTo(aIndex);
+        second.moveTo(aIndex);
+        if (!step(multiply(product, first.value(), second.value()))) return step.diagnostic();
+        char* const element = outputAddress(aOperands.out, outArray, aIndex);
         if (!aAccumulates)
             writeElement(element, outArray, product);
-        else if (!accumulate(element, product.fReal) ||
-                 (accumulatesImaginary && !accumulate(element + outArray.elementSize, product.fImag)))
-            return step.diagnostic();
-    }
-    return nullptr;
+        else if (accumulate(element, product.fReal) && accumulatesImaginary)
+            accumulate(element + outArray.elementSize, product.fImag);
+        return step.diagnostic();
+    };
+    if (const FastOutcome outcome = multiplyFast(aOperands, aAccumulates, multiplyElement)) return *outcome;
+    return forEachElement(block, count, multiplyElement);
 }
 
 /// conj(first) * second, a term of a dot product. Each step logs the part that it works for, as that stands then.
-bool multiplyConjugated(Operands const& aOperands, LoggedSteps& aStep, Multiplier& aMultiplier, Complex& aOut,
+bool multiplyConjugated(BinaryOperands const& aOperands, LoggedSteps& aStep, Multiplier& aMultiplier, Complex& aOut,
                         Complex const& aFirst, Complex const& aSecond)
 {
     const bool isFirstComplex = aOperands.firstArray.isComplex != 0;
@@ -264,7 +181,7 @@ bool multiplyConjugated(Operands const& aOperands, LoggedSteps& aStep, Multiplie
 
 /// Either replaces the output, in the logging type unless `aStoresDirectly`, or adds to it.
 tssvDiagnosticImpl* multiplyMatrices(char const* aName, bool aAccumulates, bool aStoresDirectly,
-                                     Operands const& aOperands)
+                                     BinaryOperands const& aOperands)
 {
     fxpBlockProperties* const block = aOperands.block;
     void* const out = aOperands.out;
@@ -278,16 +195,9 @@ tssvDiagnosticImpl* multiplyMatrices(char const* aName, bool aAccumulates, bool 
         reportFailedChecks(block, aName,
                            {{aAccumulates && type.bias != 0.0, "_notyetconfiguredhandleoutputsnonzerobias"},
                             {disagrees, "_dimensionsdonotagree"},
-                            aOperands.complexity(),
+                            complexityCheck(aOperands),
                             {isDiscontiguous, "_inputsarenotallowedbediscontiguous"}});
     if (diagnostic != nullptr || holdsError(block) || disagrees || isDiscontiguous) return diagnostic;
-
-    const auto isApart = [&](void const* aData, fxpArrayProp_tag const& aArray) {
-        return aData != out && canWriteBlocks(out, y, aData, aArray);
-    };
-    if (!aAccumulates && !logsValues(block) && sameType(type, loggingType) && isApart(first, u1) &&
-        isApart(second, u2) && multiplyMatrixBlock(out, y, first, u1, second, u2))
-        return nullptr;
 
     std::vector<double> products;
     ElementMultiplier multiply(aOperands, aAccumulates ? nullptr : &products);
@@ -303,24 +213,28 @@ tssvDiagnosticImpl* multiplyMatrices(char const* aName, bool aAccumulates, bool 
     };
     fxpArrayProp_tag stored = y;
     if (!aStoresDirectly) stored.dataType = &loggingType;
-    for (std::uint64_t row = 0; row < y.numRows; ++row)
-        for (std::uint64_t column = 0; column < y.numColumns; ++column) {
-            char* const element = outputAddress(out, y, row + column * y.numRows);
-            Complex total = aAccumulates ? readElement(element, y) : zero;
-            for (std::uint64_t k = 0; k < u2.numRows; ++k) {
-                const Complex left = readElement(elementAddress(first, u1, row + k * u1.numRows), u1);
-                const Complex right = readElement(elementAddress(second, u2, k + column * u2.numRows), u2);
-                if (!step(multiply(product, left, right)) ||
-                    !step(multiply.add(total.fReal, product.fReal), total.fReal) ||
-                    (aOperands.isAnyInputComplex() && !step(multiply.add(total.fImag, product.fImag), total.fImag)))
-                    return step.diagnostic();
-            }
-            if (!aStoresDirectly && (!castForLog(total.fReal) || (y.isComplex != 0 && !castForLog(total.fImag))))
+    const auto multiplyElement = [&](std::uint64_t aIndex) {
+        const std::uint64_t row = aIndex / y.numColumns, column = aIndex % y.numColumns;
+        char* const element = outputAddress(out, y, row + column * y.numRows);
+        Complex total = aAccumulates ? readElement(element, y) : zero;
+        for (std::uint64_t k = 0; k < u2.numRows; ++k) {
+            const Complex left = readElement(elementAddress(first, u1, row + k * u1.numRows), u1);
+            const Complex right = readElement(elementAddress(second, u2, k + column * u2.numRows), u2);
+            if (!step(multiply(product, left, right)) || !step(multiply.add(total.fReal, product.fReal), total.fReal) ||
+                (aOperands.isAnyInputComplex() && !step(multiply.add(total.fImag, product.fImag), total.fImag)))
                 return step.diagnostic();
-            writeElement(element, stored, total);
         }
-    if (!aAccumulates) instrumentationDispatcher(block, products, &loggingType, logsValues(block));
-    return nullptr;
+        if (aStoresDirectly || (castForLog(total.fReal) && (y.isComplex == 0 || castForLog(total.fImag))))
+            writeElement(element, stored, total);
+        return step.diagnostic();
+    };
+    FastOutcome outcome;
+    if (sameType(type, *stored.dataType))
+        outcome = multiplyMatricesFast(aOperands, aAccumulates ? nullptr : &products, multiplyElement);
+    if (!outcome) outcome = forEachElement(block, y.numRows * y.numColumns, multiplyElement);
+    if (!aAccumulates && *outcome == nullptr && !holdsError(block))
+        instrumentationDispatcher(block, products, &loggingType, logsValues(block));
+    return *outcome;
 }
 
 /// Multiplies runs of elements, each from its first to its last. Every product is rounded into the output's type before
@@ -399,36 +313,40 @@ tssvDiagnosticImpl* fxpDotProduct(fxpBlockProperties* aBlock, void* aOut, fxpArr
                                   void const* aFirst, fxpArrayProp_tag const* aFirstArray, void const* aSecond,
                                   fxpArrayProp_tag const* aSecondArray, fxpOperationChoices const* aChoices)
 {
-    const Operands operands = {aBlock, aOut, *aOutArray, aFirst, *aFirstArray, aSecond, *aSecondArray, *aChoices};
+    const BinaryOperands operands = {aBlock, aOut, *aOutArray, aFirst, *aFirstArray, aSecond, *aSecondArray, *aChoices};
     const std::uint64_t firstCount = aFirstArray->numElements, secondCount = aSecondArray->numElements;
     tssvDiagnosticImpl* const diagnostic = reportFailedChecks(
         aBlock, "fxpDotProduct",
         {{aOutArray->numElements != 1, "_outputbescalar"},
          {firstCount != 1 && secondCount != 1 && firstCount != secondCount, "_nonscalarinputsbethesamesize"},
-         operands.complexity()});
+         complexityCheck(operands)});
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
 
     LoggedSteps step(aBlock, *aOutArray->loggingDataType);
-    Multiplier multiplier = operands.multiplier();
+    Multiplier multiplier(operands);
     Complex total = {}, term = {};
-    if (!operands.quantizeZero(step, total.fImag)) return step.diagnostic();
+    if (!quantizeImaginaryZero(operands, step, total.fImag)) return step.diagnostic();
 
-    ElementReader first(aFirst, *aFirstArray), second(aSecond, *aSecondArray);
-    for (std::uint64_t index = 0; index < std::max(firstCount, secondCount); ++index) {
-        first.next();
-        second.next();
-        if (!multiplyConjugated(operands, step, multiplier, term, first.value(), second.value()))
-            return step.diagnostic();
-        if (index == 0) {
-            total.fReal = term.fReal;
-            if (operands.isAnyInputComplex()) total.fImag = term.fImag;
-        } else if (!step(multiplier.add(total.fReal, term.fReal), total.fReal) ||
-                   (operands.isAnyInputComplex() && !step(multiplier.add(total.fImag, term.fImag), total.fImag))) {
-            return step.diagnostic();
+    const auto addTerms = [&](std::uint64_t /*the index of the only output*/) {
+        ElementReader first(aFirst, *aFirstArray), second(aSecond, *aSecondArray);
+        for (std::uint64_t index = 0; index < std::max(firstCount, secondCount); ++index) {
+            first.next();
+            second.next();
+            if (!multiplyConjugated(operands, step, multiplier, term, first.value(), second.value()))
+                return step.diagnostic();
+            if (index == 0) {
+                total.fReal = term.fReal;
+                if (operands.isAnyInputComplex()) total.fImag = term.fImag;
+            } else if (!step(multiplier.add(total.fReal, term.fReal), total.fReal) ||
+                       (operands.isAnyInputComplex() && !step(multiplier.add(total.fImag, term.fImag), total.fImag))) {
+                return step.diagnostic();
+            }
         }
-    }
-    if (aOutArray->numElements != 0) writeElement(static_cast<char*>(aOut), *aOutArray, total);
-    return nullptr;
+        if (aOutArray->numElements != 0) writeElement(static_cast<char*>(aOut), *aOutArray, total);
+        return step.diagnostic();
+    };
+    if (const FastOutcome outcome = dotProductFast(operands, addTerms)) return *outcome;
+    return addTerms(0);
 }
 
 tssvDiagnosticImpl* fxpMagSquared(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
@@ -447,16 +365,19 @@ tssvDiagnosticImpl* fxpMagSquared(fxpBlockProperties* aBlock, void* aOut, fxpArr
     if (aOutArray->isComplex != 0 && !zeroStep.quantizeZero(square.fImag, type, *aChoices))
         return zeroStep.diagnostic();
     ElementReader reader(aIn, *aInArray);
-    for (std::uint64_t index = 0; index < aOutArray->numElements; ++index) {
-        reader.next();
+    const auto squareElement = [&](std::uint64_t aIndex) {
+        reader.moveTo(aIndex);
         fxpScalarOversized part;
-        if (!step(multiplier.multiply(square.fReal, reader.real, reader.real), square.fReal) ||
-            (aInArray->isComplex != 0 && !(step(multiplier.multiply(part, reader.imaginary, reader.imaginary), part) &&
-                                           step(multiplier.add(square.fReal, part), square.fReal))))
-            return step.diagnostic();
-        writeElement(outputAddress(aOut, *aOutArray, index), *aOutArray, square);
-    }
-    return nullptr;
+        if (step(multiplier.multiply(square.fReal, reader.real, reader.real), square.fReal) &&
+            (aInArray->isComplex == 0 || (step(multiplier.multiply(part, reader.imaginary, reader.imaginary), part) &&
+                                          step(multiplier.add(square.fReal, part), square.fReal))))
+            writeElement(outputAddress(aOut, *aOutArray, aIndex), *aOutArray, square);
+        return step.diagnostic();
+    };
+    if (const FastOutcome outcome =
+            squareMagnitudesFast({aBlock, aOut, *aOutArray, aIn, *aInArray, *aChoices}, squareElement))
+        return *outcome;
+    return forEachElement(aBlock, aOutArray->numElements, squareElement);
 }
 
 tssvDiagnosticImpl* fxpMultiplyCollapse(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,

@@ -3,6 +3,7 @@
 #include "client/clientQueries.h"
 #include "fx1/fxp_util/arrays/arrayFrame.h"
 #include "fx1/fxp_util/arrays/collapse.h"
+#include "fx1/fxp_util/loops/laneArithmetic.h"
 #include "fx1/fxp_util/scalar/ReciprocalPlan.h"
 #include "fx1/fxp_util/scalar/calcType.h"
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
@@ -54,7 +55,9 @@ tssvDiagnosticImpl* fxpDivide(fxpBlockProperties* aBlock, void* aOut, fxpArrayPr
 
     const bool isFloatingComplex = isComplex && (isFloating(type) || isFloating(firstType) || isFloating(secondType));
     const fxpDataTypeProp calcType =
-        DatatypeRules::getMixedFloatMulDivOperationType(clientOf(aBlock), type, firstType, secondType);
+        isFloatingComplex
+            ? DatatypeRules::getMixedFloatMulDivOperationType(clientOf(aBlock), type, firstType, secondType)
+            : type;
     const auto divide = [&](Complex const& aDividend, fxpScalarOversized const& aDivisor) {
         if (!isFloatingComplex)
             return step(plan.apply(quotient.fReal, aDividend.fReal, aDivisor), quotient.fReal) &&
@@ -71,13 +74,17 @@ tssvDiagnosticImpl* fxpDivide(fxpBlockProperties* aBlock, void* aOut, fxpArrayPr
         return isSingleMode(calcType) ? divideIn(float{}) : divideIn(half_t{});
     };
     ElementReader first(aFirst, *aFirstArray), second(aSecond, *aSecondArray);
-    for (std::uint64_t index = 0; index < count; ++index) {
-        first.next();
-        second.next();
-        if (!divide(first.value(), second.real)) return step.diagnostic();
-        writeElement(outputAddress(aOut, *aOutArray, index), *aOutArray, quotient);
-    }
-    return nullptr;
+    const auto divideElement = [&](std::uint64_t aIndex) {
+        first.moveTo(aIndex);
+        second.moveTo(aIndex);
+        if (divide(first.value(), second.real))
+            writeElement(outputAddress(aOut, *aOutArray, aIndex), *aOutArray, quotient);
+        return step.diagnostic();
+    };
+    if (const FastOutcome outcome = divideFast(
+            {aBlock, aOut, *aOutArray, aFirst, *aFirstArray, aSecond, *aSecondArray, *aChoices}, divideElement))
+        return *outcome;
+    return forEachElement(aBlock, count, divideElement);
 }
 
 tssvDiagnosticImpl* fxpDivideCollapse(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
@@ -133,10 +140,14 @@ tssvDiagnosticImpl* fxpReciprocal(fxpBlockProperties* aBlock, void* aOut, fxpArr
         !step(plan.prepare(aBlock, type, *aInArray->dataType, int(aChoices->rounding), int(aChoices->overflow))))
         return step.diagnostic();
     ElementReader reader(aIn, *aInArray);
-    for (std::uint64_t index = 0; index < aOutArray->numElements; ++index) {
-        reader.next();
-        if (!step(plan.apply(value.fReal, reader.real), value.fReal)) return step.diagnostic();
-        writeElement(outputAddress(aOut, *aOutArray, index), *aOutArray, value);
-    }
-    return nullptr;
+    const auto invertElement = [&](std::uint64_t aIndex) {
+        reader.moveTo(aIndex);
+        if (step(plan.apply(value.fReal, reader.real), value.fReal))
+            writeElement(outputAddress(aOut, *aOutArray, aIndex), *aOutArray, value);
+        return step.diagnostic();
+    };
+    if (const FastOutcome outcome =
+            reciprocalsFast({aBlock, aOut, *aOutArray, aIn, *aInArray, *aChoices}, plan, invertElement))
+        return *outcome;
+    return forEachElement(aBlock, aOutArray->numElements, invertElement);
 }

@@ -3,12 +3,11 @@
 #include "client/clientQueries.h"
 #include "fx1/fxp_util/arrays/arrayFrame.h"
 #include "fx1/fxp_util/arrays/collapse.h"
-#include "fx1/fxp_util/loops/blockArithmetic.h"
+#include "fx1/fxp_util/loops/laneArithmetic.h"
 #include "fx1/fxp_util/scalar/SumPlan.h"
 
 #include <ktvarnex/fx1/fxp_util/arrays/fxpConvert.h>
 
-#include <algorithm>
 #include <optional>
 
 namespace {
@@ -57,14 +56,6 @@ private:
     SumPlan fSum;
 };
 
-/// Whether blocks of elements can be added before anybody looks at them.
-bool addsMachineIntegers(fxpBlockProperties* aBlock, void const* aOut, fxpArrayProp_tag const& aOutArray,
-                         void const* aIn, fxpArrayProp_tag const& aInArray)
-{
-    return !logsValues(aBlock) && holdsMachineIntegers(aOut, aOutArray) && holdsMachineIntegers(aIn, aInArray) &&
-           extends(*aOutArray.dataType, *aInArray.dataType);
-}
-
 tssvDiagnosticImpl* accumulate(Operation const& aOperation, fxpBlockProperties* aBlock, void* aOut,
                                fxpArrayProp_tag const& aOutArray, void const* aIn, fxpArrayProp_tag const& aInArray,
                                fxpOperationChoices const& aChoices)
@@ -76,33 +67,28 @@ tssvDiagnosticImpl* accumulate(Operation const& aOperation, fxpBlockProperties* 
                             {differsInSize(aInArray, aOutArray.numElements), "_nonscalarinputbethesamesizeasoutput"}});
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
 
-    Accumulation accumulation(aBlock, aOperation, aOutArray, aInArray, aChoices);
-    if (!accumulation.isReady) return accumulation.step.diagnostic();
+    std::optional<Accumulation> accumulation; // the fast road seldom needs it
+    const auto prepare = [&] {
+        if (!accumulation) accumulation.emplace(aBlock, aOperation, aOutArray, aInArray, aChoices);
+        return accumulation->isReady;
+    };
     const bool addsImaginary = aOutArray.isComplex != 0 && aInArray.isComplex != 0;
     Complex value = {};
     const auto accumulateElement = [&](std::uint64_t aIndex) {
         char* const out = outputAddress(aOut, aOutArray, aIndex);
         Complex total = readElement(out, aOutArray);
-        if ((aIndex < aInArray.numElements && !accumulation.cast(value, elementAddress(aIn, aInArray, aIndex))) ||
-            !accumulation.add(total.fReal, value.fReal) ||
-            (addsImaginary && !accumulation.add(total.fImag, value.fImag)))
-            return false;
-        writeElement(out, aOutArray, total);
-        return true;
+        if (prepare() &&
+            (aIndex >= aInArray.numElements || accumulation->cast(value, elementAddress(aIn, aInArray, aIndex))) &&
+            accumulation->add(total.fReal, value.fReal) &&
+            (!addsImaginary || accumulation->add(total.fImag, value.fImag)))
+            writeElement(out, aOutArray, total);
+        return accumulation->step.diagnostic();
     };
-    const bool usesBlocks = addsMachineIntegers(aBlock, aOut, aOutArray, aIn, aInArray) &&
-                            aInArray.numElements == aOutArray.numElements &&
-                            canWriteBlocks(aOut, aOutArray, aIn, aInArray);
-    for (std::uint64_t start = 0; start < aOutArray.numElements; start += kArithmeticBlock) {
-        const std::uint64_t count = std::min(aOutArray.numElements - start, std::uint64_t{kArithmeticBlock});
-        if (usesBlocks &&
-            accumulateBlock(outputAddress(aOut, aOutArray, start), *aOutArray.dataType,
-                            elementAddress(aIn, aInArray, start), *aInArray.dataType, count, aOperation.isSubtracted))
-            continue;
-        for (std::uint64_t index = start; index < start + count; ++index)
-            if (!accumulateElement(index)) return accumulation.step.diagnostic();
-    }
-    return nullptr;
+    if (const FastOutcome outcome = accumulateFast({aBlock, aOut, aOutArray, aIn, aInArray, aChoices},
+                                                   aOperation.isSubtracted, accumulateElement))
+        return *outcome;
+    return prepare() ? forEachElement(aBlock, aOutArray.numElements, accumulateElement)
+                     : accumulation->step.diagnostic();
 }
 
 /// One element of each, whatever the arrays say.
@@ -121,7 +107,6 @@ tssvDiagnosticImpl* accumulateCollapse(Operation const& aOperation, fxpBlockProp
                                        fxpOperationChoices const& aChoices)
 {
     std::optional<Accumulation> accumulation;
-    const bool addsBlocks = !aOperation.isSubtracted && addsMachineIntegers(aBlock, aOut, aOutArray, aIn, aInArray);
     const auto sum = [&](char* aElement, CollapseRun const& aRun) {
         tssvDiagnosticImpl* const diagnostic = reportFailedChecks(
             aBlock, aOperation.name,
@@ -148,20 +133,17 @@ tssvDiagnosticImpl* accumulateCollapse(Operation const& aOperation, fxpBlockProp
             total = value;
             return true;
         };
-        for (std::uint64_t start = 0; start < aRun.size(); start += kArithmeticBlock) {
-            const std::uint64_t count = std::min(aRun.size() - start, std::uint64_t{kArithmeticBlock});
-            if (addsBlocks && aRun.isContiguous() &&
-                sumBlock(total.fReal, *aOutArray.dataType, elementAddress(aIn, aInArray, aRun[start]),
-                         *aInArray.dataType, count))
-                continue;
-            for (std::uint64_t index = start; index < start + count; ++index)
-                if (!addElement(index)) return step.diagnostic();
-        }
+        for (std::uint64_t index = 0; index < aRun.size(); ++index)
+            if (!addElement(index)) return step.diagnostic();
         writeElement(aElement, aOutArray, total);
         return diagnostic;
     };
+    const auto sumFast = [&](CollapseShape const& aShape, ElementFunction aElement) {
+        return sumRunsFast({aBlock, aOut, aOutArray, aIn, aInArray, aChoices}, aShape,
+                           {aOperation.isSubtracted, aOperation.startsAnew}, aElement);
+    };
     const bool heedsRows = aOperation.startsAnew;
-    return collapse(aBlock, aOut, aOutArray, aInArray, aDimension, sum, heedsRows);
+    return collapse(aBlock, aOut, aOutArray, aInArray, aDimension, sum, heedsRows, sumFast);
 }
 
 } // namespace

@@ -1,9 +1,9 @@
 #include "fx1/fxp_util/loops/blockArithmetic.h"
 
-#include "fx1/fxp_util/scalar/fixedCast.h"
 #include "mpr/exact/arithmetic.h"
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
+#include "util/forEachCpu.h"
 
 #include <ktvarnex/type_basic/dataType.h>
 #include <ktvarnex/type_basic/dataTypeFunctions.h>
@@ -14,6 +14,9 @@
 #include <type_traits>
 
 namespace {
+
+/// How many elements are computed before it is known whether they fit.
+constexpr std::size_t kBlock = 1024;
 
 /// Calls with a machine integer of a type's length and sign.
 template <class Call> auto withMachineInteger(fxpDataTypeProp const& aType, Call const& aCall)
@@ -30,12 +33,13 @@ template <class Value> using Element [[gnu::may_alias]] = Value;
 template <class Value> auto elements(void const* aData) { return static_cast<Element<Value> const*>(aData); }
 template <class Value> auto elements(void* aData) { return static_cast<Element<Value>*>(aData); }
 
+/// Returns false, with nothing written, when a sum overflows.
 template <bool kIsSubtracted, class Out, class In> bool accumulate(void* aOut, void const* aIn, std::size_t aCount)
 {
     using Bits = std::make_unsigned_t<Out>;
     auto const* const out = elements<Out>(static_cast<void const*>(aOut));
     auto const* const in = elements<In>(aIn);
-    Bits sums[kArithmeticBlock], lost = 0; // the highest bit tells
+    Bits sums[kBlock], lost = 0; // an overflow sets the highest bit
     for (std::size_t index = 0; index < aCount; ++index) {
         const Bits first = Bits(out[index]), second = Bits(Out(in[index]));
         const Bits sum = Bits(kIsSubtracted ? first - second : first + second);
@@ -82,16 +86,16 @@ private:
     Bits fUp, fSeen = 0;
 };
 
-/// How much can be added to a stored integer, or subtracted, before it leaves its type or a signed integer of 32 bits.
-std::int64_t roomFor(fxpDataTypeProp const& aType, std::int64_t aStored)
+/// How much can be added to a stored integer, or subtracted, before it exceeds a limit or 32 signed bits.
+std::int64_t roomFor(std::int64_t aGreatest, std::int64_t aStored)
 {
-    return std::min<std::int64_t>(mpr::maxStored<std::int64_t>(aType), INT32_MAX) - std::abs(aStored);
+    return std::min<std::int64_t>(aGreatest, INT32_MAX) - std::abs(aStored);
 }
 
-/// Not inline: the compiler would turn this loop and the one around it inside out.
+/// Never inline, also where it isn't cloned: the compiler would turn this loop and the one around it inside out.
 template <class In, class Total>
-[[gnu::noinline]] void addMultiple(Element<Total>* __restrict aOut, Element<In> const* __restrict aIn, In aFactor,
-                                   std::size_t aCount)
+[[gnu::noinline]] KTVARNEX_FOR_EACH_CPU void
+addMultiple(Element<Total>* __restrict aOut, Element<In> const* __restrict aIn, In aFactor, std::size_t aCount)
 {
     for (std::size_t index = 0; index < aCount; ++index) aOut[index] += Total(aFactor) * Total(aIn[index]);
 }
@@ -121,10 +125,9 @@ void multiplyMatrices(void* aOut, void const* aFirst, void const* aSecond, std::
 }
 
 /// One output of machine integers. Blocks stay close to the processor while they are looked at and multiplied.
-bool multiplyLongRow(std::int32_t& aOut, fxpDataTypeProp const& aOutType, void const* aRow, void const* aColumn,
-                     fxpDataTypeProp const& aInType, std::size_t aCount)
+KTVARNEX_FOR_EACH_CPU bool multiplyLongRow(std::int32_t& aOut, void const* aRow, void const* aColumn,
+                                           fxpDataTypeProp const& aInType, std::size_t aCount)
 {
-    constexpr std::size_t kBlock = 2048;
     return withMachineInteger(aInType, [&]<class In>(In) {
         // Products beyond the range may come up before the watch is asked.
         using Factor = std::conditional_t<std::is_signed_v<In> && sizeof(In) <= 2, std::int32_t, std::uint32_t>;
@@ -132,7 +135,7 @@ bool multiplyLongRow(std::int32_t& aOut, fxpDataTypeProp const& aOutType, void c
         aOut = 0;
         for (std::size_t start = 0; start < aCount; start += kBlock) {
             const std::size_t count = std::min(aCount - start, kBlock);
-            const std::int64_t share = roomFor(aOutType, aOut) / std::int64_t(count);
+            const std::int64_t share = roomFor(INT32_MAX, aOut) / std::int64_t(count);
             if (share <= 0) return false;
             Watch<In> watch(topBit(Uint128(share)) / 2);
             std::uint32_t total = 0;
@@ -148,32 +151,8 @@ bool multiplyLongRow(std::int32_t& aOut, fxpDataTypeProp const& aOutType, void c
     });
 }
 
-/// Whether the elements lie where the processor expects numbers of their type.
-bool isAligned(void const* aData, fxpArrayProp_tag const& aArray)
-{
-    const std::size_t size = fxpDataTypeProp_GetSize(aArray.dataType);
-    return aArray.elementSize == size && reinterpret_cast<std::uintptr_t>(aData) % size == 0;
-}
-
-} // namespace
-
-bool holdsMachineIntegers(void const* aData, fxpArrayProp_tag const& aArray)
-{
-    fxpDataTypeProp const& type = *aArray.dataType;
-    return isFixedPoint(type) && isBinaryPoint(type) &&
-           (type.wordLength == 8 || type.wordLength == 16 || type.wordLength == 32) && aArray.isComplex == 0 &&
-           aArray.isDiscontiguous == 0 && isAligned(aData, aArray);
-}
-
-bool extends(fxpDataTypeProp const& aType, fxpDataTypeProp const& aOther)
-{
-    const int room = aType.wordLength - aOther.wordLength;
-    return aType.fixedExponent == aOther.fixedExponent &&
-           (isSigned(aType) == isSigned(aOther) ? room >= 0 : isSigned(aType) && room > 0);
-}
-
-bool accumulateBlock(void* aOut, fxpDataTypeProp const& aOutType, void const* aIn, fxpDataTypeProp const& aInType,
-                     std::size_t aCount, bool aIsSubtracted)
+KTVARNEX_FOR_EACH_CPU bool accumulateBlock(void* aOut, fxpDataTypeProp const& aOutType, void const* aIn,
+                                           fxpDataTypeProp const& aInType, std::size_t aCount, bool aIsSubtracted)
 {
     return withMachineInteger(aOutType, [&]<class Out>(Out) {
         return withMachineInteger(aInType, [&]<class In>(In) {
@@ -187,81 +166,133 @@ bool accumulateBlock(void* aOut, fxpDataTypeProp const& aOutType, void const* aI
     });
 }
 
-bool sumBlock(fxpScalarOversized& aTotal, fxpDataTypeProp const& aTotalType, void const* aIn,
-              fxpDataTypeProp const& aInType, std::size_t aCount)
+KTVARNEX_FOR_EACH_CPU std::uint64_t sumBlocks(std::int64_t& aTotal, std::int64_t aGreatest, void const* aIn,
+                                              fxpDataTypeProp const& aInType, std::uint64_t aCount)
 {
-    const std::int64_t total = std::int64_t(loadStored(aTotal, aTotalType));
-    const std::int64_t share = roomFor(aTotalType, total) / std::int64_t(aCount);
-    if (share <= 0) return false;
-    std::uint32_t sum = 0;
-    const bool fits = withMachineInteger(aInType, [&]<class In>(In) {
+    return withMachineInteger(aInType, [&]<class In>(In) {
         auto const* const in = elements<In>(aIn);
-        Watch<In> watch(topBit(Uint128(share)));
-        std::uint32_t added = 0;
-        for (std::size_t index = 0; index < aCount; ++index) {
-            watch.see(in[index]);
-            added += std::uint32_t(in[index]);
+        for (std::uint64_t start = 0; start < aCount; start += kBlock) {
+            const std::size_t count = std::min<std::uint64_t>(aCount - start, kBlock);
+            const std::int64_t share = roomFor(aGreatest, aTotal) / std::int64_t(count);
+            if (share <= 0) return start;
+            Watch<In> watch(topBit(Uint128(share)));
+            std::uint32_t sum = 0;
+            for (std::size_t index = start; index < start + count; ++index) {
+                watch.see(in[index]);
+                sum += std::uint32_t(in[index]);
+            }
+            if (watch.hasSeenOthers()) return start;
+            aTotal += std::int32_t(sum);
         }
-        sum = added;
-        return !watch.hasSeenOthers();
+        return aCount;
     });
-    if (!fits) return false;
-    storeBits(aTotal, aTotalType, Uint128(Int128{total} + std::int32_t(sum)));
-    return true;
 }
 
-fxpDataTypeProp blockProductType(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
-{
-    return makeFixedPoint(isSigned(aFirst) || isSigned(aSecond),
-                          aFirst.wordLength <= 16 && aSecond.wordLength <= 16 ? 32 : 64,
-                          aFirst.fixedExponent + aSecond.fixedExponent);
-}
-
-void multiplyBlock(void* aOut, void const* aFirst, fxpDataTypeProp const& aFirstType, void const* aSecond,
-                   fxpDataTypeProp const& aSecondType, std::size_t aCount)
+KTVARNEX_FOR_EACH_CPU void multiplyShortWords(void* aOut, void const* aFirst, fxpDataTypeProp const& aFirstType,
+                                              void const* aSecond, fxpDataTypeProp const& aSecondType,
+                                              std::size_t aCount)
 {
     withMachineInteger(aFirstType, [&]<class First>(First) {
         withMachineInteger(aSecondType, [&]<class Second>(Second) {
-            using Signed = std::conditional_t<sizeof(First) <= 2 && sizeof(Second) <= 2, std::int32_t, std::int64_t>;
-            using Product = std::conditional_t<std::is_signed_v<First> || std::is_signed_v<Second>, Signed,
-                                               std::make_unsigned_t<Signed>>;
-            auto* const __restrict out = elements<Product>(aOut);
-            auto const* const __restrict first = elements<First>(aFirst);
-            auto const* const __restrict second = elements<Second>(aSecond);
-            for (std::size_t index = 0; index < aCount; ++index)
-                out[index] = Product(first[index]) * Product(second[index]);
+            if constexpr (sizeof(First) <= 2 && sizeof(Second) <= 2) {
+                using Product = std::conditional_t<std::is_signed_v<First> || std::is_signed_v<Second>, std::int32_t,
+                                                   std::uint32_t>;
+                auto* const __restrict out = elements<Product>(aOut);
+                auto const* const __restrict first = elements<First>(aFirst);
+                auto const* const __restrict second = elements<Second>(aSecond);
+                for (std::size_t index = 0; index < aCount; ++index)
+                    out[index] = Product(first[index]) * Product(second[index]);
+            }
         });
     });
 }
 
-bool multiplyMatrixBlock(void* aOut, fxpArrayProp_tag const& aOutArray, void const* aFirst,
-                         fxpArrayProp_tag const& aFirstArray, void const* aSecond, fxpArrayProp_tag const& aSecondArray)
+/// Whether the elements are real and lie where the processor expects numbers of their size.
+bool isRealAndAligned(ArrayView aView)
 {
-    fxpDataTypeProp const &out = *aOutArray.dataType, &first = *aFirstArray.dataType, &second = *aSecondArray.dataType;
-    const std::size_t rows = aOutArray.numRows, columns = aOutArray.numColumns, common = aFirstArray.numColumns;
-    if (sameType(out, first) && sameType(out, second)) {
-        if (aOutArray.isComplex != 0 || aFirstArray.isComplex != 0 || aSecondArray.isComplex != 0 ||
-            !isAligned(aOut, aOutArray) || !isAligned(aFirst, aFirstArray) || !isAligned(aSecond, aSecondArray))
+    return aView.array.isComplex == 0 &&
+           (reinterpret_cast<std::uintptr_t>(aView.data) & (aView.array.elementSize - 1)) == 0;
+}
+
+} // namespace
+
+bool holdsMachineIntegers(ArrayView aArray)
+{
+    fxpDataTypeProp const& type = *aArray.array.dataType;
+    return isFixedPoint(type) && isBinaryPoint(type) &&
+           (type.wordLength == 8 || type.wordLength == 16 || type.wordLength == 32) && isRealAndAligned(aArray);
+}
+
+bool extends(fxpDataTypeProp const& aType, fxpDataTypeProp const& aOther)
+{
+    const int room = aType.wordLength - aOther.wordLength;
+    return aType.fixedExponent == aOther.fixedExponent &&
+           (isSigned(aType) == isSigned(aOther) ? room >= 0 : isSigned(aType) && room > 0);
+}
+
+std::uint64_t accumulateLeadingBlocks(void* aOut, fxpArrayProp_tag const& aOutArray, ArrayView aIn, bool aIsSubtracted)
+{
+    fxpDataTypeProp const &type = *aOutArray.dataType, &inType = *aIn.array.dataType;
+    if (!holdsMachineIntegers({aOut, aOutArray}) || !holdsMachineIntegers(aIn) || !extends(type, inType)) return 0;
+    for (std::uint64_t start = 0; start < aOutArray.numElements; start += kBlock)
+        if (!accumulateBlock(static_cast<char*>(aOut) + start * aOutArray.elementSize, type,
+                             static_cast<char const*>(aIn.data) + start * aIn.array.elementSize, inType,
+                             std::min<std::uint64_t>(aOutArray.numElements - start, kBlock), aIsSubtracted))
+            return start;
+    return aOutArray.numElements;
+}
+
+std::uint64_t sumLeadingBlocks(std::int64_t& aTotal, std::int64_t aGreatest, void const* aIn,
+                               fxpDataTypeProp const& aInType, std::uint64_t aCount)
+{
+    return sumBlocks(aTotal, aGreatest, aIn, aInType, aCount);
+}
+
+bool multiplyExactly(void* aOut, fxpArrayProp_tag const& aOutArray, ArrayView aFirst, ArrayView aSecond)
+{
+    for (const ArrayView factor : {aFirst, aSecond})
+        if (factor.array.numElements != aOutArray.numElements || factor.array.elementSize > 2 ||
+            !holdsMachineIntegers(factor))
             return false;
-        if (isDoubleMode(out)) multiplyMatrices<double, double>(aOut, aFirst, aSecond, rows, common, columns);
-        if (isSingleMode(out)) multiplyMatrices<float, float>(aOut, aFirst, aSecond, rows, common, columns);
-        if (isDoubleMode(out) || isSingleMode(out)) return true;
+    fxpDataTypeProp const &out = *aOutArray.dataType, &first = *aFirst.array.dataType,
+                          &second = *aSecond.array.dataType;
+    if (!holdsMachineIntegers({aOut, aOutArray}) ||
+        !extends(out, makeFixedPoint(isSigned(first) || isSigned(second), first.wordLength + second.wordLength,
+                                     first.fixedExponent + second.fixedExponent)) ||
+        out.wordLength != 32)
+        return false;
+    multiplyShortWords(aOut, aFirst.data, first, aSecond.data, second, aOutArray.numElements);
+    return true;
+}
+
+bool multiplyMatrixBlock(void* aOut, fxpArrayProp_tag const& aOutArray, ArrayView aFirst, ArrayView aSecond)
+{
+    const ArrayView outView = {aOut, aOutArray};
+    fxpDataTypeProp const &out = *aOutArray.dataType, &first = *aFirst.array.dataType,
+                          &second = *aSecond.array.dataType;
+    const std::size_t rows = aOutArray.numRows, columns = aOutArray.numColumns, common = aFirst.array.numColumns;
+    const auto multiplyIn = [&]<class In, class Total>(In, Total) {
+        multiplyMatrices<In, Total>(aOut, aFirst.data, aSecond.data, rows, common, columns);
+        return true;
+    };
+    if (sameType(out, first) && sameType(out, second) && isRealAndAligned(outView) && isRealAndAligned(aFirst) &&
+        isRealAndAligned(aSecond)) {
+        if (isDoubleMode(out)) return multiplyIn(double{}, double{});
+        if (isSingleMode(out)) return multiplyIn(float{}, float{});
     }
-    if (!holdsMachineIntegers(aOut, aOutArray) || !holdsMachineIntegers(aFirst, aFirstArray) ||
-        !holdsMachineIntegers(aSecond, aSecondArray) || out.wordLength != 32 ||
-        out.fixedExponent != first.fixedExponent + second.fixedExponent || first.wordLength != second.wordLength ||
-        isSigned(first) != isSigned(second) || (isSigned(first) && !isSigned(out)))
+    if (!holdsMachineIntegers(outView) || !holdsMachineIntegers(aFirst) || !holdsMachineIntegers(aSecond) ||
+        out.wordLength != 32 || out.fixedExponent != first.fixedExponent + second.fixedExponent ||
+        first.wordLength != second.wordLength || isSigned(first) != isSigned(second) ||
+        (isSigned(first) && !isSigned(out)))
         return false;
     if (rows == 1 && columns == 1) {
         std::int32_t result;
-        if (!multiplyLongRow(result, out, aFirst, aSecond, first, common)) return false;
+        if (!multiplyLongRow(result, aFirst.data, aSecond.data, first, common)) return false;
         std::memcpy(aOut, &result, sizeof result);
         return true;
     }
-    const Int128 largestTerm =
-        Int128(magnitudeLimit(aFirst, first, rows * common)) * magnitudeLimit(aSecond, second, common * columns);
-    if (largestTerm * Int128(common) > roomFor(out, 0)) return false;
-    withMachineInteger(
-        first, [&]<class In>(In) { multiplyMatrices<In, std::int32_t>(aOut, aFirst, aSecond, rows, common, columns); });
-    return true;
+    const Int128 largestTerm = Int128(magnitudeLimit(aFirst.data, first, rows * common)) *
+                               magnitudeLimit(aSecond.data, second, common * columns);
+    return largestTerm * Int128(common) <= INT32_MAX &&
+           withMachineInteger(first, [&](auto aIn) { return multiplyIn(aIn, std::int32_t{}); });
 }

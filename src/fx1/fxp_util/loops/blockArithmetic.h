@@ -1,40 +1,35 @@
 #pragma once
 
-#include <ktvarnex/type_basic/fxpArrayProp.h>
-#include <ktvarnex/type_basic/fxpDataTypeProp.h>
-#include <ktvarnex/type_basic/fxpScalarOversized.h>
+#include "fx1/fxp_util/loops/fastRoads.h"
 
-#include <cstddef>
+#include <ktvarnex/type_basic/fxpDataTypeProp.h>
+
 #include <cstdint>
 
-/// Sums and products of many elements at the speed of a loop that is written for their types. They are for values of
-/// which no client has to hear: where a result might not fit, the functions write nothing and answer false, and the
-/// elements take the road on which each is looked at.
+/// The few sums and products for which a loop in the machine's own integers is several times as fast as lanes. They
+/// neither report nor log: where a result might not fit they stop, and the lanes go on from there. The arrays suit a
+/// fast road.
 
-constexpr std::size_t kArithmeticBlock = 1024; ///< as many elements as the functions for blocks take at most
+/// Whether the elements are integers as the processor knows them: real, aligned, of 8, 16 or 32 bits, and scaled by
+/// nothing but a power of two.
+bool holdsMachineIntegers(ArrayView aArray);
 
-/// Whether the elements are integers as the processor knows them: real, side by side, of 8, 16 or 32 bits, and scaled
-/// by nothing but a power of two.
-bool holdsMachineIntegers(void const* aData, fxpArrayProp_tag const& aArray);
-
-/// Whether a type of machine integers holds all values of another one, with the same stored integers.
+/// Whether a type holds all values of another one with the same stored integers. Both have the same slope adjustment
+/// and bias. A double extends a single.
 bool extends(fxpDataTypeProp const& aType, fxpDataTypeProp const& aOther);
 
-/// Adds inputs to outputs, or subtracts them. The output's type extends the input's.
-bool accumulateBlock(void* aOut, fxpDataTypeProp const& aOutType, void const* aIn, fxpDataTypeProp const& aInType,
-                     std::size_t aCount, bool aIsSubtracted);
+/// Adds as many inputs as there are outputs, or subtracts them, and returns how many leading elements are done.
+std::uint64_t accumulateLeadingBlocks(void* aOut, fxpArrayProp_tag const& aOutArray, ArrayView aIn, bool aIsSubtracted);
 
-/// Adds inputs to one value, of a type that extends theirs.
-bool sumBlock(fxpScalarOversized& aTotal, fxpDataTypeProp const& aTotalType, void const* aIn,
-              fxpDataTypeProp const& aInType, std::size_t aCount);
+/// Adds machine integers to a total whose type extends theirs and ends at `aGreatest`. Returns how many leading
+/// elements are added.
+std::uint64_t sumLeadingBlocks(std::int64_t& aTotal, std::int64_t aGreatest, void const* aIn,
+                               fxpDataTypeProp const& aInType, std::uint64_t aCount);
 
-/// The type of the products that `multiplyBlock` makes: it holds them all.
-fxpDataTypeProp blockProductType(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond);
-void multiplyBlock(void* aOut, void const* aFirst, fxpDataTypeProp const& aFirstType, void const* aSecond,
-                   fxpDataTypeProp const& aSecondType, std::size_t aCount);
+/// Multiplies words of 8 or 16 bits into the 32 bits that hold every product. False, with nothing written, for any
+/// other call.
+bool multiplyExactly(void* aOut, fxpArrayProp_tag const& aOutArray, ArrayView aFirst, ArrayView aSecond);
 
 /// The product of two matrices of doubles, singles or machine integers, all of them real. Every output adds its terms
-/// in their order. False also where there is no loop for the types.
-bool multiplyMatrixBlock(void* aOut, fxpArrayProp_tag const& aOutArray, void const* aFirst,
-                         fxpArrayProp_tag const& aFirstArray, void const* aSecond,
-                         fxpArrayProp_tag const& aSecondArray);
+/// in their order. False, with nothing written, where there is no loop for the types or a sum might not fit.
+bool multiplyMatrixBlock(void* aOut, fxpArrayProp_tag const& aOutArray, ArrayView aFirst, ArrayView aSecond);

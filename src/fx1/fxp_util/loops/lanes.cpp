@@ -1,18 +1,31 @@
 #include "fx1/fxp_util/loops/lanes.h"
 
 #include "client/clientQueries.h"
+#include "client/logIntegers.h"
+#include "mpr/exact/roundedQuotient.h"
 #include "util/forEachCpu.h"
 
 #include <ktvarnex/client/instrumentation.h>
 #include <ktvarnex/type_basic/dataTypeFunctions.h>
+#include <ktvarnex/type_basic/thinValue.h>
 
 #include <algorithm>
+#include <bit>
+#include <cmath>
+#include <limits>
+#include <numeric>
 
 namespace {
 
-/// Calls with an unsigned machine integer of the size of a type's container.
+double asDouble(Lane aLane) { return std::bit_cast<double>(aLane); }
+Lane asLane(double aValue) { return std::bit_cast<Lane>(aValue); }
+constexpr Lane kSignBit = std::numeric_limits<Lane>::min();
+
+/// Calls with a float for singles, and otherwise with an unsigned machine integer of the size of a type's container:
+/// the bits of a double travel like a stored integer.
 template <class Call> void withContainer(fxpDataTypeProp const& aType, Call const& aCall)
 {
+    if (isSingleMode(aType)) return aCall(float{});
     if (aType.wordLength <= 8) return aCall(std::uint8_t{});
     if (aType.wordLength <= 16) return aCall(std::uint16_t{});
     return aType.wordLength <= 32 ? aCall(std::uint32_t{}) : aCall(std::uint64_t{});
@@ -34,11 +47,16 @@ void forEachLine(Strided const& aPlaces, std::uint64_t aStart, std::size_t aCoun
 KTVARNEX_FOR_EACH_CPU void loadPass(Lane* __restrict aLanes, Strided const& aIn, std::uint64_t aStart,
                                     std::size_t aCount)
 {
-    const Lane mask = (Lane{1} << aIn.type->wordLength) - 1, sign = isSigned(*aIn.type) ? mask / 2 + 1 : 0;
+    const std::uint64_t mask = ~std::uint64_t{0} >> (64 - aIn.type->wordLength);
+    const std::uint64_t sign = isSigned(*aIn.type) ? mask / 2 + 1 : 0;
     withContainer(*aIn.type, [&, step = aIn.step]<class In>(In) {
         forEachLine(aIn, aStart, aCount, [=](char const* aData, std::size_t aFirst, std::size_t aLength) {
             const auto read = [=](std::size_t aOffset) {
-                return ((Lane(reinterpret_cast<Unaligned<In> const*>(aData + aOffset)->value) & mask) ^ sign) - sign;
+                const In value = reinterpret_cast<Unaligned<In> const*>(aData + aOffset)->value;
+                if constexpr (std::is_floating_point_v<In>)
+                    return asLane(value);
+                else
+                    return Lane(((value & mask) ^ sign) - sign);
             };
             const auto readEvery = [=](std::size_t aStep) {
                 for (std::size_t index = 0; index < aLength; ++index) aLanes[aFirst + index] = read(index * aStep);
@@ -57,11 +75,14 @@ KTVARNEX_FOR_EACH_CPU void storePass(Strided const& aOut, std::uint64_t aStart, 
 {
     withContainer(*aOut.type, [&, step = aOut.step]<class Out>(Out) {
         forEachLine(aOut, aStart, aCount, [=](char const* aData, std::size_t aFirst, std::size_t aLength) {
+            const auto narrow = [](Lane aLane) {
+                return std::is_floating_point_v<Out> ? Out(asDouble(aLane)) : Out(aLane);
+            };
             const auto writeEvery = [=](std::size_t aStep, bool aIsComplex) {
                 for (std::size_t index = 0; index < aLength; ++index) {
                     auto* const parts = reinterpret_cast<Unaligned<Out>*>(const_cast<char*>(aData) + index * aStep);
-                    parts[0].value = Out(aReal[aFirst + index]);
-                    if (aIsComplex) parts[1].value = Out(aImaginary[aFirst + index]);
+                    parts[0].value = narrow(aReal[aFirst + index]);
+                    if (aIsComplex) parts[1].value = narrow(aImaginary[aFirst + index]);
                 }
             };
             if (aImaginary == nullptr && step == sizeof(Out)) return writeEvery(sizeof(Out), false);
@@ -74,9 +95,19 @@ KTVARNEX_FOR_EACH_CPU void storePass(Strided const& aOut, std::uint64_t aStart, 
 /// Sets each lane to `aValue(index)` and tells whether any of them lies outside the range.
 template <class Value> bool fillLanes(Lane* aLanes, std::size_t aCount, LaneRange aRange, Value const& aValue)
 {
-    Lane offsets = 0; // from the least value; the range has a power of two of values
-    for (std::size_t index = 0; index < aCount; ++index) offsets |= (aLanes[index] = aValue(index)) - aRange.least;
-    return (offsets & ~(aRange.greatest - aRange.least)) != 0;
+    std::uint64_t offsets = 0;
+    for (std::size_t index = 0; index < aCount; ++index) offsets |= aRange.offsetOf(aLanes[index] = aValue(index));
+    return !aRange.holdsOffset(offsets);
+}
+
+/// The same for doubles, which are rounded to the range's precision and never lie outside.
+template <class Value> bool fillFloating(Lane* aLanes, std::size_t aCount, LaneRange aRange, Value const& aValue)
+{
+    if (aRange.format == LaneRange::Format::singles)
+        for (std::size_t index = 0; index < aCount; ++index) aLanes[index] = asLane(float(aValue(index)));
+    else
+        for (std::size_t index = 0; index < aCount; ++index) aLanes[index] = asLane(aValue(index));
+    return false;
 }
 
 /// The same with the values mapped first. Most casts only add a constant and shift, and get a loop of their own.
@@ -91,21 +122,86 @@ template <class Value> bool fillMapped(Lane* aLanes, std::size_t aCount, LaneCas
 
 KTVARNEX_FOR_EACH_CPU bool castPass(Lane* __restrict aLanes, std::size_t aCount, LaneCast const& aCast)
 {
+    if (aCast.range.isFloating())
+        return fillFloating(aLanes, aCount, aCast.range, [=](std::size_t aIndex) { return asDouble(aLanes[aIndex]); });
     return fillMapped(aLanes, aCount, aCast, [=](std::size_t aIndex) { return aLanes[aIndex]; });
 }
 
 KTVARNEX_FOR_EACH_CPU bool multiplyPass(Lane* __restrict aProducts, Lane const* aFirst, Lane const* aSecond,
                                         std::size_t aCount, LaneCast const& aCast)
 {
+    if (aCast.range.isFloating())
+        return fillFloating(aProducts, aCount, aCast.range,
+                            [=](std::size_t aIndex) { return asDouble(aSecond[aIndex]) * asDouble(aFirst[aIndex]); });
     return fillMapped(aProducts, aCount, aCast, [=](std::size_t aIndex) { return aFirst[aIndex] * aSecond[aIndex]; });
 }
 
 KTVARNEX_FOR_EACH_CPU bool addPass(Lane* __restrict aTotals, Lane const* __restrict aTerms, std::size_t aCount,
                                    LaneRange const& aRange, bool aIsSubtracted)
 {
+    if (aRange.isFloating())
+        return fillFloating(aTotals, aCount, aRange, [=, sign = aIsSubtracted ? kSignBit : 0](std::size_t aIndex) {
+            return asDouble(aTotals[aIndex]) + asDouble(aTerms[aIndex] ^ sign);
+        });
     if (aIsSubtracted)
         return fillLanes(aTotals, aCount, aRange, [=](std::size_t aIndex) { return aTotals[aIndex] - aTerms[aIndex]; });
     return fillLanes(aTotals, aCount, aRange, [=](std::size_t aIndex) { return aTotals[aIndex] + aTerms[aIndex]; });
+}
+
+KTVARNEX_FOR_EACH_CPU bool negatePass(Lane* __restrict aLanes, std::size_t aCount, LaneRange const& aRange)
+{
+    if (aRange.isFloating())
+        return fillFloating(aLanes, aCount, aRange, [=](std::size_t aIndex) { return -asDouble(aLanes[aIndex]); });
+    return fillLanes(aLanes, aCount, aRange, [=](std::size_t aIndex) { return -aLanes[aIndex]; });
+}
+
+/// Adds all terms at once if no running total can leave the range: neither all positive terms together carry the total
+/// out of it, nor all negative ones.
+KTVARNEX_FOR_EACH_CPU bool sumPass(Lane& aTotal, Lane const* aTerms, std::size_t aCount, LaneRange const& aRange)
+{
+    std::uint64_t sum = 0, magnitudes = 0, bits = 0;
+    for (std::size_t index = 0; index < aCount; ++index) {
+        const std::uint64_t magnitude = std::uint64_t(std::abs(aTerms[index]));
+        sum += std::uint64_t(aTerms[index]);
+        magnitudes += magnitude;
+        bits |= magnitude;
+    }
+    if (bits >= (std::uint64_t{1} << kLaneBits) / kLanes) return false; // the two sums may have overflowed
+    const Lane positives = Lane(magnitudes + sum) / 2, negatives = Lane(sum) - positives;
+    if (aTotal + positives > aRange.greatest || aTotal + negatives < aRange.least) return false;
+    aTotal += Lane(sum);
+    return true;
+}
+
+/// Rounds the quotients but doesn't fit them, and tells whether any lane needs a second look: it has the divisor 0, or
+/// its quotient lies outside the range before or after it is rounded. `aFloors` receives the quotients rounded down.
+KTVARNEX_FOR_EACH_CPU bool dividePass(Lane* __restrict aQuotients, Lane* __restrict aFloors, Lane const* aDividends,
+                                      Lane const* aDivisors, std::size_t aCount, LaneDivision const& aDivision)
+{
+    const LaneDivision division = aDivision;
+    std::uint64_t offsets = 0, zeros = 0;
+    for (std::size_t index = 0; index < aCount; ++index)
+        zeros |= (division.range.isFloating() ? aDivisors[index] & ~kSignBit : aDivisors[index]) == 0;
+    if (division.range.isFloating()) {
+        fillFloating(aQuotients, aCount, division.range,
+                     [=](std::size_t aIndex) { return asDouble(aDividends[aIndex]) / asDouble(aDivisors[aIndex]); });
+        return zeros != 0;
+    }
+    const auto divideWith = [&](auto const& aTruncate) {
+        for (std::size_t index = 0; index < aCount; ++index) {
+            const Lane dividend = aDividends[index] << division.dividendUp;
+            const Lane divisor = (aDivisors[index] << division.divisorUp) | Lane(aDivisors[index] == 0);
+            const auto [even, quarters] = mpr::splitQuotient(dividend, divisor, aTruncate(dividend, divisor));
+            aQuotients[index] = even + division.rounding.apply<false>(quarters);
+            aFloors[index] = even + (quarters >> 2);
+            offsets |= division.range.offsetOf(aQuotients[index]) | division.range.offsetOf(aFloors[index]);
+        }
+    };
+    if (division.fitsDoubles)
+        divideWith([](Lane aDividend, Lane aDivisor) { return Lane(double(aDividend) / double(aDivisor)); });
+    else
+        divideWith([](Lane aDividend, Lane aDivisor) { return aDividend / aDivisor; });
+    return zeros != 0 || !division.range.holdsOffset(offsets);
 }
 
 /// Wraps or saturates, and adds 1 to the marks of the lanes that this changes, if there are marks.
@@ -156,63 +252,140 @@ void LaneBatch::add(Lane* aTotals, Lane const* aTerms, LaneRange const& aRange, 
     if (addPass(aTotals, aTerms, count, aRange, aIsSubtracted)) fitOutliers(aTotals, aRange);
 }
 
-void LaneBatch::multiply(Lane* aProducts, Lane const* aFirst, Lane const* aSecond, LaneCast const& aCast)
+Lane LaneBatch::addInOrder(Lane aTotal, Lane* aTerms, LaneRange const& aRange, bool aIsSubtracted)
 {
-    if (multiplyPass(aProducts, aFirst, aSecond, count, aCast)) fitOutliers(aProducts, aCast.range);
+    if (aIsSubtracted) negatePass(aTerms, count, aRange); // only the sums have to fit
+    const auto addFloating = [&](auto aSum) {
+        for (std::size_t index = 0; index < count; ++index)
+            aTerms[index] = asLane(aSum += decltype(aSum)(asDouble(aTerms[index])));
+        return asLane(aSum);
+    };
+    if (aRange.format == LaneRange::Format::doubles) return addFloating(asDouble(aTotal));
+    if (aRange.format == LaneRange::Format::singles) return addFloating(float(asDouble(aTotal)));
+    if (!logs() && sumPass(aTotal, aTerms, count, aRange)) return aTotal;
+
+    const LaneRange range = aRange;
+    Lane events = 0;
+    for (std::size_t index = 0, end = count; index < end; ++index) {
+        const Lane sum = aTotal + aTerms[index];
+        aTerms[index] = aTotal = range.wraps ? range.wrap(sum) : range.saturate(sum);
+        events += aTotal != sum;
+    }
+    mark(0, events, aRange);
+    return aTotal;
+}
+
+void LaneBatch::negate(Lane* aLanes, LaneRange const& aRange)
+{
+    if (negatePass(aLanes, count, aRange)) fitOutliers(aLanes, aRange);
+}
+
+void LaneBatch::multiply(Lane* aProducts, Lane const* aFirst, Lane const* aSecond, LaneProduct const& aProduct)
+{
+    LaneRange const& range = aProduct.cast.range;
+    if (!aProduct.longCast) {
+        if (multiplyPass(aProducts, aFirst, aSecond, count, aProduct.cast)) fitOutliers(aProducts, range);
+        return;
+    }
+    const auto [productType, outType, rounding] = *aProduct.longCast;
+    const fxpModeOverflow overflow = range.wraps ? FXP_OVERFLOW_WRAP : FXP_OVERFLOW_SATURATE;
+    for (std::size_t lane = 0; lane < count; ++lane) {
+        const auto [value, event] =
+            mpr::cast(Int128{aFirst[lane]} * aSecond[lane], productType, outType, rounding, overflow);
+        aProducts[lane] = Lane(value);
+        mark(lane, event != mpr::Event::none, range);
+    }
+}
+
+void LaneBatch::divide(Lane* aQuotients, Lane const* aDividends, Lane const* aDivisors, LaneDivision const& aDivision)
+{
+    alignas(64) Lanes floors;
+    if (!dividePass(aQuotients, floors, aDividends, aDivisors, count, aDivision)) return;
+
+    LaneRange const& range = aDivision.range;
+    if (range.isFloating()) {
+        for (std::size_t lane = 0; lane < count; ++lane) {
+            if (asDouble(aDivisors[lane]) != 0.0) continue;
+            if (!aDivision.keepsNaNs && std::isnan(asDouble(aQuotients[lane])))
+                aQuotients[lane] = asLane(-std::numeric_limits<double>::quiet_NaN());
+            mark(lane, kElementRoad, range);
+        }
+        return;
+    }
+    // A quotient that saturates is one report. What the client hears of the other cases is the element road's to say.
+    if (Lane* const marks = openMarks(range.wraps))
+        for (std::size_t lane = 0; lane < count; ++lane) {
+            const bool fits = range.holdsOffset(range.offsetOf(aQuotients[lane]));
+            const bool isSpecial = fits ? !range.holdsOffset(range.offsetOf(floors[lane])) : range.wraps;
+            marks[lane] |= isSpecial || aDivisors[lane] == 0 ? kElementRoad : 0;
+        }
+    fitOutliers(aQuotients, range);
+    for (std::size_t lane = 0; lane < count; ++lane)
+        if (aDivisors[lane] == 0) aQuotients[lane] = aDividends[lane] < 0 ? range.least : range.greatest;
+}
+
+void LaneBatch::takeMarks(std::size_t aLane, LaneBatch const& aTerms)
+{
+    if (!aTerms.fHasMarks) return;
+    openMarks(aTerms.fWraps)[aLane] += std::accumulate(aTerms.fMarks, aTerms.fMarks + aTerms.count, Lane{0});
 }
 
 void LaneBatch::mark(std::size_t aLane, Lane aEvents, LaneRange const& aRange)
 {
-    if (Lane* const marks = aEvents != 0 ? openMarks(aRange) : nullptr) marks[aLane] += aEvents;
+    if (Lane* const marks = aEvents != 0 ? openMarks(aRange.wraps) : nullptr) marks[aLane] += aEvents;
 }
 
-Lane* LaneBatch::openMarks(LaneRange const& aRange)
+Lane* LaneBatch::openMarks(bool aWraps)
 {
     if (fDuty != Duty::marks) return nullptr;
     if (!fHasMarks) std::fill_n(fMarks, count, 0);
     fHasMarks = true;
-    fWraps = aRange.wraps;
+    fWraps = aWraps;
     return fMarks;
 }
 
 void LaneBatch::fitOutliers(Lane* aLanes, LaneRange const& aRange)
 {
-    fitPass(aLanes, openMarks(aRange), count, aRange);
+    fitPass(aLanes, openMarks(aRange.wraps), count, aRange);
 }
 
-void LaneBatch::logLanes(Lane const* aLanes, fxpDataTypeProp const& aLoggingType) const
+void LaneBatch::logLanes(Lane const* aLanes, fxpDataTypeProp const& aLoggingType, std::vector<double>* aValues) const
 {
+    if (aValues == nullptr && fitsLanes(aLoggingType)) return logStoredIntegers(fBlock, aLanes, count, aLoggingType);
     char thin[sizeof(Lanes)];
-    storeLanes({thin, &aLoggingType, fxpDataTypeProp_GetSize(&aLoggingType)}, 0, count, aLanes);
-    fxpLogUpdateMinMaxVec(fBlock, thin, &aLoggingType, int(count));
+    const std::size_t size = fxpDataTypeProp_GetSize(&aLoggingType);
+    storeLanes({thin, &aLoggingType, size}, 0, count, aLanes);
+    if (aValues == nullptr) return fxpLogUpdateMinMaxVec(fBlock, thin, &aLoggingType, int(count));
+    for (std::size_t lane = 0; lane < count; ++lane)
+        aValues->push_back(fxpScGetRealWorldValue(fBlock, thin + lane * size, &aLoggingType));
 }
 
-tssvDiagnosticImpl* runLanes(fxpBlockProperties* aBlock, Strided const& aOut, bool aIsComplex, std::uint64_t aCount,
-                             LaneFunction aCompute, ElementFunction aElement)
+tssvDiagnosticImpl* runLanes(fxpBlockProperties* aBlock, Strided const& aOut, bool aIsComplex, std::uint64_t aEnd,
+                             LaneFunction aCompute, ElementFunction aElement, std::uint64_t aStart)
 {
     const bool logs = logsValues(aBlock);
     const LaneBatch::Duty duty = clientOf(aBlock) != nullptr ? LaneBatch::Duty::marks : LaneBatch::Duty::nothing;
-    for (std::uint64_t start = 0; start < aCount; start += kLanes) {
-        LaneBatch batch(aBlock, duty, start, std::min<std::uint64_t>(aCount - start, kLanes));
+    for (std::uint64_t start = aStart; start < aEnd; start += kLanes) {
+        LaneBatch batch(aBlock, duty, start, std::min<std::uint64_t>(aEnd - start, kLanes));
         aCompute(batch);
 
         std::size_t written = 0;
-        const auto writeUpTo = [&](std::size_t aEnd) {
-            if (written == aEnd) return;
+        const auto writeUpTo = [&](std::size_t aLane) {
+            if (written == aLane) return;
             if (logs) {
                 // Only now is it known that the client won't stop before these elements.
-                LaneBatch logged(aBlock, LaneBatch::Duty::logs, start + written, aEnd - written);
+                LaneBatch logged(aBlock, LaneBatch::Duty::logs, start + written, aLane - written);
                 aCompute(logged);
             }
-            storePass(aOut, start + written, aEnd - written, batch.real + written,
+            storePass(aOut, start + written, aLane - written, batch.real + written,
                       aIsComplex ? batch.imaginary + written : nullptr);
-            written = aEnd;
+            written = aLane;
         };
         Lane const* const marks = batch.marks();
         for (std::size_t lane = 0; marks != nullptr && lane < batch.count; ++lane) {
             if (marks[lane] == 0) continue;
             writeUpTo(lane);
-            const bool takesElementRoad = logs || batch.needsElementRoad;
+            const bool takesElementRoad = logs || batch.needsElementRoad || marks[lane] >= LaneBatch::kElementRoad;
             tssvDiagnosticImpl* const diagnostic =
                 takesElementRoad ? aElement(start + lane) : reportMarks(aBlock, marks[lane], batch.wraps());
             if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;

@@ -12,6 +12,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
+#include <vector>
 
 /// The fast road for fixed-point types of any word length up to 62 bits: a few hundred stored integers at a time, each
 /// in a lane of 64 bits. An operation is a few passes over the lanes, whatever its word lengths and exponents.
@@ -24,6 +25,10 @@
 ///
 /// A pass that fits values into a type marks the lanes that wrap or saturate. `runLanes` stores the results and tells
 /// the client of the marks in their order, each when all elements before it are written and logged.
+///
+/// Doubles and singles take the same passes. Their lanes hold the bits of a double, and in place of fitting, a pass
+/// rounds to the type's precision. For a single that is the result of computing in singles, as a double has more than
+/// twice its bits.
 
 using Lane = std::int64_t;
 constexpr std::size_t kLanes = 256;
@@ -37,10 +42,15 @@ inline bool fitsLanes(fxpDataTypeProp const& aType)
     return isFixedPoint(aType) && aType.wordLength >= 1 && aType.wordLength <= kLaneBits;
 }
 
+inline bool fitsFloatingLanes(fxpDataTypeProp const& aType)
+{
+    return sameType(aType, kDoubleType) || sameType(aType, kSingleType);
+}
+
 /// No stored integer of the type has a magnitude above 2 to this power.
 inline int magnitudeBits(fxpDataTypeProp const& aType) { return aType.wordLength - isSigned(aType); }
 
-/// Where a sequence of stored integers lies. They are `step` bytes apart; the step 0 repeats one value. A sequence may
+/// Where a sequence of values lies. They are `step` bytes apart; the step 0 repeats one value. A sequence may
 /// also be folded into lines of `lineLength` values, whose beginnings are `lineStep` bytes apart.
 struct Strided {
     char const* data;
@@ -51,6 +61,11 @@ struct Strided {
 
     /// The same sequence, so many bytes further on.
     Strided shifted(std::size_t aBytes) const { return {data + aBytes, type, step, lineLength, lineStep}; }
+    /// How many bytes a value lies behind the first one.
+    std::size_t offsetOf(std::uint64_t aIndex) const
+    {
+        return lineLength == 0 ? aIndex * step : aIndex / lineLength * lineStep + aIndex % lineLength * step;
+    }
 };
 
 /// The parts of an array that suits a fast road. A single element is repeated.
@@ -63,19 +78,31 @@ inline Strided imaginaryParts(void const* aData, fxpArrayProp_tag const& aArray)
     return realParts(aData, aArray).shifted(aArray.elementSize);
 }
 
-/// The stored integers of a type that fits lanes, and what happens to a value outside them.
+/// The values of a type that fits lanes, and what happens to a value outside them.
 struct LaneRange {
+    enum class Format : std::uint8_t { integers, doubles, singles };
+
     LaneRange() = default;
     LaneRange(fxpDataTypeProp const& aType, fxpModeOverflow aOverflow)
         : least(mpr::minStored<Lane>(aType)), greatest(mpr::maxStored<Lane>(aType)),
-          wraps(aOverflow == FXP_OVERFLOW_WRAP)
+          wraps(aOverflow == FXP_OVERFLOW_WRAP), format(isDoubleMode(aType)   ? Format::doubles
+                                                        : isSingleMode(aType) ? Format::singles
+                                                                              : Format::integers)
     {
     }
-    Lane wrap(Lane aValue) const { return ((aValue - least) & (greatest - least)) + least; }
+    bool isFloating() const { return format != Format::integers; }
+
+    /// The distance of a value from the least one. The range has a power of two of values, so the offsets of many may
+    /// be ORed together before `holdsOffset` is asked.
+    std::uint64_t offsetOf(Lane aValue) const { return std::uint64_t(aValue) - std::uint64_t(least); }
+    bool holdsOffset(std::uint64_t aOffset) const { return aOffset <= offsetOf(greatest); }
+
+    Lane wrap(Lane aValue) const { return Lane((offsetOf(aValue) & offsetOf(greatest)) + std::uint64_t(least)); }
     Lane saturate(Lane aValue) const { return std::min(std::max(aValue, least), greatest); }
 
     Lane least = 0, greatest = 0;
     bool wraps = false;
+    Format format = Format::integers;
 };
 
 /// A map of stored integers, and the range that its results are fitted into.
@@ -104,7 +131,27 @@ struct LaneCast {
     }
 };
 
-/// Reads `aCount` stored integers, from number `aStart` of the sequence on. Bits above the word are ignored.
+/// How the products of two types come into a third one.
+struct LaneProduct {
+    LaneCast cast;
+    /// Where a lane is too short for them, products are cast one at a time from 128 bits, and only `cast.range` is set.
+    struct Long {
+        fxpDataTypeProp productType, outType;
+        fxpModeRounding rounding;
+    };
+    std::optional<Long> longCast = {};
+};
+
+/// How quotients are computed: (dividend << dividendUp) / (divisor << divisorUp), rounded and fitted.
+struct LaneDivision {
+    LaneRange range;
+    int dividendUp = 0, divisorUp = 0;
+    IntegerMap<Lane> rounding = {}; ///< drops two bits
+    bool fitsDoubles = false;       ///< both operands are exact as doubles, which are faster to divide
+    bool keepsNaNs = false;         ///< a floating 0 or NaN by 0 is what the processor makes of it, not the default NaN
+};
+
+/// Reads `aCount` values, from number `aStart` of the sequence on. Bits above the word are ignored.
 void loadLanes(Lane* aLanes, Strided const& aIn, std::uint64_t aStart, std::size_t aCount);
 
 /// Writes lanes to the same places. With imaginary parts, each is written behind its real part.
@@ -129,17 +176,31 @@ public:
     void fit(Lane* aLanes, LaneRange const& aRange) { cast(aLanes, {{}, aRange}); }
     /// Adds terms to totals, or subtracts them, and fits the totals.
     void add(Lane* aTotals, Lane const* aTerms, LaneRange const& aRange, bool aIsSubtracted = false);
-    /// Casts the exact products. Both factors may be the same lanes.
-    void multiply(Lane* aProducts, Lane const* aFirst, Lane const* aSecond, LaneCast const& aCast);
+    /// The same with one term after the other and a single total, which is returned. The terms are overwritten: with
+    /// the running totals, if the batch logs.
+    Lane addInOrder(Lane aTotal, Lane* aTerms, LaneRange const& aRange, bool aIsSubtracted);
+    void negate(Lane* aLanes, LaneRange const& aRange);
+    /// Both factors may be the same lanes.
+    void multiply(Lane* aProducts, Lane const* aFirst, Lane const* aSecond, LaneProduct const& aProduct);
+    /// Divisions by zero and quotients that wrap are marked for the element road.
+    void divide(Lane* aQuotients, Lane const* aDividends, Lane const* aDivisors, LaneDivision const& aDivision);
 
     /// Names values that the element road logs. The logging type has the word length and signedness of their own type.
-    void log(Lane const* aLanes, fxpDataTypeProp const& aLoggingType) const
+    /// With a vector, they are collected there instead.
+    void log(Lane const* aLanes, fxpDataTypeProp const& aLoggingType, std::vector<double>* aValues = nullptr) const
     {
-        if (fDuty == Duty::logs) logLanes(aLanes, aLoggingType);
+        if (logs()) logLanes(aLanes, aLoggingType, aValues);
     }
+    bool logs() const { return fDuty == Duty::logs; }
+
+    /// A batch with the same duty for the terms of one lane. Hand it to `takeMarks` afterwards.
+    LaneBatch forTerms(std::uint64_t aStart, std::size_t aCount) const { return {fBlock, fDuty, aStart, aCount}; }
+    void takeMarks(std::size_t aLane, LaneBatch const& aTerms);
 
     /// Counts further wraps or saturations for a lane.
     void mark(std::size_t aLane, Lane aEvents, LaneRange const& aRange);
+    /// A mark from this one up sends its lane down the element road.
+    static constexpr Lane kElementRoad = Lane{1} << 56;
     /// How often each lane has wrapped or saturated; null when none has, or nobody asks.
     Lane const* marks() const { return fHasMarks ? fMarks : nullptr; }
     /// Whether the marks stand for wraps or for saturations: one operation has only one of them.
@@ -154,9 +215,9 @@ public:
 
 private:
     /// Null when nobody asks for marks.
-    Lane* openMarks(LaneRange const& aRange);
+    Lane* openMarks(bool aWraps);
     void fitOutliers(Lane* aLanes, LaneRange const& aRange);
-    void logLanes(Lane const* aLanes, fxpDataTypeProp const& aLoggingType) const;
+    void logLanes(Lane const* aLanes, fxpDataTypeProp const& aLoggingType, std::vector<double>* aValues) const;
 
     fxpBlockProperties* const fBlock;
     const Duty fDuty;
@@ -170,12 +231,13 @@ using LaneFunction = FunctionRef<void(LaneBatch&)>;
 /// operation.
 using ElementFunction = FunctionRef<tssvDiagnosticImpl*(std::uint64_t)>;
 
-/// Computes and writes `aCount` output elements. Returns the diagnostic of a client that stops the operation, which
-/// leaves the marked element and all later ones as they were. The block holds no error at the start.
+/// Computes and writes the output elements from `aStart` up to `aEnd`. Returns the diagnostic of a client that stops
+/// the operation, which leaves the marked element and all later ones as they were. The block holds no error at the
+/// start.
 ///
 /// `aElement` is called for marked elements while values are logged, and where the batch needs the element road.
-tssvDiagnosticImpl* runLanes(fxpBlockProperties* aBlock, Strided const& aOut, bool aIsComplex, std::uint64_t aCount,
-                             LaneFunction aCompute, ElementFunction aElement);
+tssvDiagnosticImpl* runLanes(fxpBlockProperties* aBlock, Strided const& aOut, bool aIsComplex, std::uint64_t aEnd,
+                             LaneFunction aCompute, ElementFunction aElement, std::uint64_t aStart = 0);
 
 /// The same for all elements of an array, in their order.
 inline tssvDiagnosticImpl* runLanes(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const& aOutArray,

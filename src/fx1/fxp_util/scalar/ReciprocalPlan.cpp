@@ -56,6 +56,7 @@ tssvDiagnosticImpl* ReciprocalPlan::prepare(fxpBlockProperties* aBlock, fxpDataT
         std::ldexp(1.0 / (out.slopeAdjustmentFactor * in.slopeAdjustmentFactor), -out.fixedExponent - in.fixedExponent);
     const fxpDataTypeProp type = constantType(aBlock, ideal, isSigned(in));
     fhpConvertRwvDbl2Fat(nullptr, &fConstant, &type, ideal, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+    fConstantExponent = type.fixedExponent;
     fExamined = examineNetScaling(aBlock, fConstant, type, ideal);
     return fDivision.prepare(aBlock, withoutScaling(out), type, withoutScaling(in), aRounding, aOverflow);
 }
@@ -73,6 +74,12 @@ tssvDiagnosticImpl* ReciprocalPlan::apply(fxpScalarOversized& aOut, fxpScalarOve
         return storeQuotient(fBlock, aOut, fOutType, mpr::divideByZero(false, fOutType), FXP_OVERFLOW_SATURATE);
     diagnostic = fDivision.apply(out, fConstant, in);
     return diagnostic != nullptr || holdsError(fBlock) ? diagnostic : fOutCast->apply(aOut, out);
+}
+
+std::optional<PlainReciprocal> ReciprocalPlan::plainForm() const
+{
+    if (fInCast || fOutCast || fExamined.loss != FXP_LOSS_NONE) return {};
+    return PlainReciprocal{loadBits(fConstant), fConstantExponent};
 }
 
 tssvDiagnosticImpl* fhpFsoReciprocal(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
