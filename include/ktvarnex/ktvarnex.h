@@ -21,11 +21,14 @@
 #include <ktvarnex/Range/FixptRangeUtilities.h>
 #include <ktvarnex/UnifiedDatatypeRules/DatatypeRuleBaseInterface.h>
 #include <ktvarnex/UnifiedDatatypeRules/PortProperties.h>
+#include <ktvarnex/UnifiedDatatypeRules/ProductRules/ProductRuleFullPrecisionFactory.h>
 #include <ktvarnex/UnifiedDatatypeRules/ProductRules/ProductRuleInterface.h>
 #include <ktvarnex/UnifiedDatatypeRules/ProductRules/legacyProductRules.h>
 #include <ktvarnex/UnifiedDatatypeRules/Signal.h>
+#include <ktvarnex/UnifiedDatatypeRules/SumRules/SumRuleFullPrecisionFactory.h>
 #include <ktvarnex/UnifiedDatatypeRules/SumRules/SumRuleInterface.h>
 #include <ktvarnex/UnifiedDatatypeRules/SumRules/legacySumRules.h>
+#include <ktvarnex/UnifiedDatatypeRules/WordlengthLimiter.h>
 #include <ktvarnex/UnifiedDatatypeRules/commonAttributes.h>
 #include <ktvarnex/UnifiedDatatypeRules/valueRules.h>
 #include <ktvarnex/client/BlockClientProperties.h>
