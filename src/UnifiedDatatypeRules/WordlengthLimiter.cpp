@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <optional>
 
 namespace DatatypeRules {
 
@@ -26,7 +27,7 @@ SignalRange castWithin(FixptRange const& aRange, fxpDataTypeProp const& aType)
 }
 
 /// The fixed exponent at which the word of `aShortened` holds a range; empty if there is none.
-boost::optional<int> exponentForRange(fxpDataTypeProp aShortened, FixptRange const& aRange)
+std::optional<int> exponentForRange(fxpDataTypeProp aShortened, FixptRange const& aRange)
 {
     if (!aRange.minMaxIsFinite() || (!isSigned(aShortened) && aRange.getMin().toDouble() < aShortened.bias)) return {};
 
@@ -47,7 +48,7 @@ boost::optional<int> exponentForRange(fxpDataTypeProp aShortened, FixptRange con
 fxpDataTypeProp keepRange(fxpDataTypeProp const& aType, int aLimit, SignalRange const& aRange)
 {
     fxpDataTypeProp type = changeWordLength(aType, aLimit, KeptEnd::MostSignificant);
-    const boost::optional<int> exponent = aRange ? exponentForRange(type, *aRange) : boost::none;
+    const std::optional<int> exponent = aRange ? exponentForRange(type, *aRange) : std::nullopt;
     type.fixedExponent = exponent ? std::max(*exponent, aType.fixedExponent) : type.fixedExponent + 1;
     return type;
 }

@@ -105,7 +105,7 @@ void SumRuleInterface::setDimensionToSumOverZeroBasedIndex(boost::optional<unsig
 
 boost::optional<unsigned long> SumRuleInterface::getDimensionToSumOverZeroBasedIndex() const
 {
-    return fDimension.map([](unsigned long aIndex) { return aIndex - 1; });
+    return {fDimension.has_value(), fDimension.value_or(1) - 1};
 }
 
 unsigned long SumRuleInterface::getNumberOfSumsForOneInput() const
