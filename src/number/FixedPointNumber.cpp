@@ -71,12 +71,17 @@ std::string FixedPointNumber::getSIArrayInHex() const
 
 // Sums
 
+Integer FixedPointNumber::cast(mpr::Element const& aOperand) const
+{
+    TemporaryElement result(fElementType);
+    ElementCast(*fClient, fElementType, aOperand.type, fRoundMode, fOverflowMode).apply(result.data(), aOperand.data);
+    return result.storedInteger();
+}
+
 void FixedPointNumber::accumulate(int aPart, mpr::Element const& aOperand, fxpSign aSign)
 {
     if (clearIfWordless()) return;
-    TemporaryElement cast(fElementType);
-    ElementCast(*fClient, fElementType, aOperand.type, fRoundMode, fOverflowMode).apply(cast.data(), aOperand.data);
-    const Integer operand = cast.storedInteger();
+    const Integer operand = sameType(aOperand.type, fElementType) ? mpr::storedInteger(aOperand) : cast(aOperand);
     storeFitted(aPart, aSign == FXP_SIGN_PLUS ? load(aPart) + operand : load(aPart) - operand);
 }
 

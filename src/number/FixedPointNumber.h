@@ -49,6 +49,7 @@ private:
 
     // These return a stored integer of this type. They raise its event, and store nothing.
     Integer raised(mpr::Fitted<Integer> const& aResult) const;
+    Integer cast(mpr::Element const& aOperand) const;
     Integer quantize(double aValue) const;
     Integer product(mpr::Element const& aLeft, mpr::Element const& aRight) const;
     Integer quotient(mpr::Element const& aLeft, mpr::Element const& aRight) const;

@@ -147,8 +147,29 @@ template <class Value> static Value* allValues(Number const& aNumber, Value* aOu
     });
 }
 
+double* Number::castIntoDoubles(fxpDataTypeProp const& aType, double* aOut) const
+{
+    const unsigned long count = getNumberOfElements() * fBody->partCount();
+    const auto partsAt = [&](void* aData, fxpDataTypeProp const& aPartType) {
+        return makeBody(aData, aPartType, getNullClient(), count, getRoundMode(), getOverflowMode(), false);
+    };
+    return filled(aOut, count, [&](double* aValues) {
+        partsAt(aValues, kDoubleType)->assignElements(*partsAt(getSIArray(), aType), count, true);
+    });
+}
+
+/// Whether a cast of the whole array into doubles is faster than the getters and gives the same values: both round the
+/// stored integer once, and scaling it neither overflows nor underflows.
+static bool suitsCastIntoDoubles(Number const& aNumber, fxpDataTypeProp const& aType)
+{
+    constexpr int kFarExponent = 900;
+    return aNumber.getNumberOfElements() >= 64 && isFixedPoint(aType) && isBinaryPoint(aType) &&
+           aType.wordLength <= 64 && aType.fixedExponent > -kFarExponent && aType.fixedExponent < kFarExponent;
+}
+
 double* Number::getAllRWDoubleValues(double* aOut) const
 {
+    if (suitsCastIntoDoubles(*this, getDataType())) return castIntoDoubles(getDataType(), aOut);
     return allValues(*this, aOut, &NumberBody::getRWDoubleValue, &NumberBody::getImagRWDoubleValue);
 }
 
@@ -159,6 +180,8 @@ float* Number::getAllRWSingleValues(float* aOut) const
 
 double* Number::getAllSIDoubleValues(double* aOut) const
 {
+    const fxpDataTypeProp integers = withoutScaling(getDataType());
+    if (suitsCastIntoDoubles(*this, integers)) return castIntoDoubles(integers, aOut);
     return allValues(*this, aOut, &NumberBody::getSIDoubleValue, &NumberBody::getImagSIDoubleValue);
 }
 

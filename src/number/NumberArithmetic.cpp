@@ -4,11 +4,11 @@
 
 #include "mpr/exact/ExactValue.h"
 #include "number/numberSteps.h"
+#include "number/pairsOnLanes.h"
 #include "ownNames.h"
 
 #include <algorithm>
 #include <functional>
-#include <optional>
 #include <stdexcept>
 #include <utility>
 
@@ -112,17 +112,30 @@ Number scalarSum(Number const& aLeft, Number const& aRight, fxpSign aSign)
     return inOutputType(std::move(sum), aLeft);
 }
 
-/// Lets `aStep` compute each element of `aResult`, with all three numbers at that element.
-template <class Step> void computePairs(Number& aResult, Number const& aLeft, Number const& aRight, Step const& aStep)
+/// Computes the elements of `aResult`. `aOnLanes(element function)` may do most of them at once; the others go to
+/// `aStep()`, with all three numbers at that element. The operands end at the last element, and the result at the
+/// first.
+template <class OnLanes, class Step>
+void computePairs(Number& aResult, Number const& aLeft, Number const& aRight, OnLanes const& aOnLanes,
+                  Step const& aStep)
 {
-    walk(aResult.getNumberOfElements(), {&aResult, &aLeft, &aRight}, [&](unsigned long) { aStep(); });
+    const unsigned long count = aResult.getNumberOfElements();
+    const auto element = [&](unsigned long aIndex) {
+        moveTo(aIndex, {&aResult, &aLeft, &aRight});
+        aStep();
+    };
+    if (aOnLanes(IndexFunction(element)))
+        moveTo(count - 1, {&aLeft, &aRight});
+    else
+        for (unsigned long index = 0; index < count; ++index) element(index);
     aResult.setIndex(0);
 }
 
 Number arraySum(Number const& aLeft, Number const& aRight, fxpDataTypeProp const& aType, fxpSign aSign)
 {
     Number sums = zeroArray(aLeft, pairedShape(aLeft, aRight), aType, anyComplex(aLeft, aRight));
-    computePairs(sums, aLeft, aRight, [&] { storeSum(sums, aLeft, aRight, aSign); });
+    const auto onLanes = [&](IndexFunction aElement) { return sumOnLanes(sums, aLeft, aRight, aSign, aElement); };
+    computePairs(sums, aLeft, aRight, onLanes, [&] { storeSum(sums, aLeft, aRight, aSign); });
     return sums;
 }
 
@@ -139,11 +152,14 @@ unsigned long comparedCount(Number const& aLeft, Number const& aRight)
     return count;
 }
 
-template <class Relation> bool* comparePairs(Number const& aLeft, Number const& aRight, bool* aOut, Relation aHolds)
+/// `aHolds` is one of `std::less<>` and its kin.
+template <class Holds> bool* comparePairs(Number const& aLeft, Number const& aRight, bool* aOut, Holds aHolds)
 {
     const unsigned long count = comparedCount(aLeft, aRight);
+    const Relation relation = {aHolds(0, 1), aHolds(0, 0), aHolds(1, 0)};
     const KeptIndex keptLeft(aLeft), keptRight(aRight);
     return filled(aOut, count, [&](bool* aFlags) {
+        if (compareOnLanes(*aLeft.getBody(), *aRight.getBody(), relation, aFlags, count)) return;
         walk(count, {&aLeft, &aRight}, [&](unsigned long aIndex) { aFlags[aIndex] = aHolds(aLeft, aRight); });
     });
 }
@@ -312,7 +328,10 @@ void Number::arrayPlusEquals(Number const& aOther)
 {
     pairedShape(*this, aOther);
     const KeptIndex kept(*this), keptOther(aOther);
-    walk(getNumberOfElements(), {this, &aOther}, [&](unsigned long) { *this += aOther; });
+    const auto onLanes = [&](IndexFunction aElement) {
+        return sumOnLanes(*this, *this, aOther, FXP_SIGN_PLUS, aElement);
+    };
+    computePairs(*this, *this, aOther, onLanes, [&] { *this += aOther; });
 }
 
 Number Number::arrayTimes(Number const& aLeft, Number const& aRight)
@@ -330,14 +349,17 @@ Number Number::arrayTimes(Number const& aLeft, Number const& aRight, fxpDataType
                           fxpDataTypeProp const& aSumType)
 {
     Number result = zeroArray(aLeft, pairedShape(aLeft, aRight), aSumType, anyComplex(aLeft, aRight));
+    const auto onLanes = [&](IndexFunction aElement) {
+        return multiplyOnLanes(result, aLeft, aRight, aProductType, aElement);
+    };
     if (bothComplex(aLeft, aRight)) {
         ComplexProduct product(result, aLeft, aRight, aProductType);
-        computePairs(result, aLeft, aRight, [&] { product.storeIn(result); });
+        computePairs(result, aLeft, aRight, onLanes, [&] { product.storeIn(result); });
     } else if (sameType(aSumType, aProductType)) {
-        computePairs(result, aLeft, aRight, [&] { storeProductWithReal(result, aLeft, aRight); });
+        computePairs(result, aLeft, aRight, onLanes, [&] { storeProductWithReal(result, aLeft, aRight); });
     } else {
         Number product = zeroScalar(aLeft, aProductType, result.isComplex());
-        computePairs(result, aLeft, aRight, [&] {
+        computePairs(result, aLeft, aRight, onLanes, [&] {
             storeProductWithReal(product, aLeft, aRight);
             result = product;
         });
@@ -355,7 +377,9 @@ Number Number::arrayTimes(Number const& aLeft, Number const& aRight, fxpDataType
 Number Number::arrayDivide(Number const& aLeft, Number const& aRight, fxpDataTypeProp const& aType)
 {
     Number quotients = zeroArray(aLeft, pairedShape(aLeft, aRight), aType, aLeft.isComplex());
-    computePairs(quotients, aLeft, aRight, [&] { quotients.isQuotientOf(aLeft, aRight); });
+    walk(quotients.getNumberOfElements(), {&quotients, &aLeft, &aRight},
+         [&](unsigned long) { quotients.isQuotientOf(aLeft, aRight); });
+    quotients.setIndex(0);
     return quotients;
 }
 

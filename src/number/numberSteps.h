@@ -21,11 +21,17 @@ Number zeroArray(Number const& aModel, Number const& aShape, fxpDataTypeProp con
 /// The operand whose shape the result of an operation on pairs has. Throws when the shapes don't agree.
 Number const& pairedShape(Number const& aLeft, Number const& aRight);
 
-/// Calls `aStep(index)` with all numbers at that element; a scalar stays at its only one.
+/// Makes an element the current one of all numbers; a scalar stays at its only one.
+inline void moveTo(unsigned long aIndex, std::initializer_list<Number const*> aNumbers)
+{
+    for (Number const* const number : aNumbers) number->setIndex(number->isScalar() ? 0 : aIndex);
+}
+
+/// Calls `aStep(index)` with all numbers at that element.
 template <class Step> void walk(unsigned long aCount, std::initializer_list<Number const*> aNumbers, Step const& aStep)
 {
     for (unsigned long index = 0; index < aCount; ++index) {
-        for (Number const* const number : aNumbers) number->setIndex(number->isScalar() ? 0 : index);
+        moveTo(index, aNumbers);
         aStep(index);
     }
 }

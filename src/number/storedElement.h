@@ -2,6 +2,7 @@
 
 #include "mpr/exact/element.h"
 #include "ownNames.h"
+#include "type_basic/container.h"
 
 #include <boost/container/small_vector.hpp>
 
@@ -13,7 +14,7 @@
 /// Room for one element of a fixed-point type, which must outlive it.
 class TemporaryElement {
 public:
-    explicit TemporaryElement(fxpDataTypeProp const& aType) : fType(aType), fChunks((aType.wordLength - 1) / 64 + 1) {}
+    explicit TemporaryElement(fxpDataTypeProp const& aType) : fType(aType), fChunks(chunkCount(aType)) {}
 
     void* data() { return fChunks.data(); }
     Integer storedInteger() const { return mpr::storedInteger({fChunks.data(), fType}); }

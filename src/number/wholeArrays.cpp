@@ -7,12 +7,15 @@
 #include "fx1/fxp_util/scalar/CastPlan.h"
 #include "fx1/fxp_util/scalar/elementCasts.h"
 #include "mpr/exact/element.h"
+#include "number/overlap.h"
+#include "number/pairsOnLanes.h"
 #include "ownNames.h"
+#include "type_basic/container.h"
 
 #include <ktvarnex/type_basic/dataTypeFunctions.h>
 
+#include <algorithm>
 #include <cstring>
-#include <functional>
 
 namespace {
 
@@ -20,12 +23,6 @@ namespace {
 constexpr unsigned long kMostInOrder = 500;
 /// Fewer values than this are converted in less time than it takes to plan runs for them.
 constexpr unsigned long kFewestForRuns = 64;
-
-bool overlap(void const* aFirst, std::size_t aFirstSize, void const* aSecond, std::size_t aSecondSize)
-{
-    const auto first = std::uintptr_t(aFirst), second = std::uintptr_t(aSecond);
-    return first < second + aSecondSize && second < first + aFirstSize;
-}
 
 /// Runs for the casts in which those of the blocks give the same bits as those of the numbers; otherwise none. The
 /// blocks add biases in another way, and scale doubles before they round them, which can underflow.
@@ -64,9 +61,7 @@ void forEachIndex(unsigned long aCount, bool aInOrder, Work const& aWork, PlainR
 
 template <class Word> Word wordAt(void const* aData, unsigned long aIndex)
 {
-    Word word;
-    std::memcpy(&word, static_cast<char const*>(aData) + aIndex * sizeof word, sizeof word);
-    return word;
+    return readUnaligned<Word>(static_cast<char const*>(aData) + aIndex * sizeof(Word));
 }
 
 /// Compares elements of the size of `Word` in the bits of a mask.
@@ -99,7 +94,7 @@ void NumberBody::setValue(double const* aValues)
     char* const out = address(0, kReal);
     if (fIsWordless) return void(std::memset(out, 0, count * fPartSize));
 
-    const bool overlaps = overlap(out, count * fPartSize, aValues, count * sizeof(double));
+    const bool overlaps = overlap(bytesOf(*this), std::as_bytes(std::span(aValues, count)));
     const bool inOrder = overlaps || count <= kMostInOrder;
     if (isScaledDouble(fElementType)) {
         const ElementCast cast(*fClient, fElementType, kDoubleType, fRoundMode, fOverflowMode);
@@ -122,10 +117,9 @@ void NumberBody::assignElements(NumberBody const& aOther, unsigned long aCount, 
     if (aCount == 0) return;
     const unsigned long step = stepFor(aCount), otherStep = aOther.stepFor(aCount);
     char *const out = address(0, kReal), *const in = aOther.address(0, kReal);
-    const std::size_t outSize = address(step != 0 ? aCount : 1, kReal) - out;
-    if (fIsWordless) return void(std::memset(out, 0, outSize));
+    if (fIsWordless) return void(std::memset(out, 0, (step != 0 ? aCount : 1) * partCount() * fPartSize));
 
-    const bool overlaps = overlap(out, outSize, in, aOther.address(otherStep != 0 ? aCount : 1, kReal) - in);
+    const bool overlaps = overlap(bytesOf(*this), bytesOf(aOther));
     const bool inOrder = aInOrder || overlaps || step == 0;
     const ElementCast cast(*fClient, fElementType, aOther.fElementType, fRoundMode, fOverflowMode);
 
@@ -163,6 +157,9 @@ void NumberBody::arrayIsEqual(NumberBody const* aOther, bool* aResults, unsigned
                                             : compareWords<Uint128>;
         return compareAll(getSIArray(), aOther->getSIArray(), otherStep == 0, mask, aResults, aCount);
     }
+    if (!fIsComplex && !aOther->fIsComplex &&
+        VARNEX::numberSteps::compareOnLanes(*this, *aOther, {false, true, false}, aResults, aCount))
+        return;
     forEachIndex(aCount, aCount <= kMostInOrder,
                  [&](std::size_t aIndex) { aResults[aIndex] = isEqualAt(aIndex * step, *aOther, aIndex * otherStep); });
 }

@@ -58,6 +58,14 @@ TEST_F(FloatingPointNumber, AHalfStaysAHalfUnderAnotherWordLength)
     EXPECT_EQ(valuesOf(Number(copy, s(16, -2), rounding, overflow)), Values({0.75, -2.25}));
 }
 
+TEST_F(FloatingPointNumber, ADoubleIsSetAndReadWithoutTheScalingOfItsRecord)
+{
+    Number number = scalar(0, kDoubleType);
+    number.setSlope(3);
+    number.setBias(2);
+    EXPECT_EQ((number = 1.5).getRWDoubleValue(), 1.5);
+}
+
 TEST_F(FloatingPointNumber, HasNoArithmetic)
 {
     Number number = scalar(3, kSingleType), scaledNumber = scalar(3, scaled(s(8)));

@@ -1,6 +1,7 @@
 #include "number/numbers.h"
 
 #include <ktvarnex/number/NumberBodyFactory.h>
+#include <ktvarnex/tools/featureSwitches.h>
 
 #include <memory>
 #include <stdexcept>
@@ -132,6 +133,16 @@ TEST_F(NumberHandle, StartsAsRealWorldZerosWithoutAnEvent)
     Number number = scalar(1, s(8));
     number.set(2, 1, Dims{2}.data(), u(8, 0, 1, 20), client, rounding, overflow, false);
     EXPECT_EQ(storedOf(number), Values({236, 236}));
+    EXPECT_EQ(client.heard(), "");
+}
+
+TEST_F(NumberHandle, WhatIsSilentStaysSilentWhenEventsBecomeDiagnostics)
+{
+    const TsScopedValue shared(*TSFEAT_FxpSharedDiagnosticReport, 1);
+    const DiagnosticRecorder recorder;
+    EXPECT_EQ(storedOf(zeros({1}, u(8, 0, 1, 20))), Values({0}));
+    EXPECT_EQ(storedOf(scalar(-1, s(8)).rescale(u(4))), Values({15}));
+    EXPECT_TRUE(recorder.messages().empty());
     EXPECT_EQ(client.heard(), "");
 }
 

@@ -348,6 +348,8 @@ private:
     Number castInOrder(fxpDataTypeProp const& aType, bool aIsComplex) const;
     /// The stored integers cast into those of `aType`, with floor and wrap; `aListener` gets the events.
     Number withStoredIntegers(fxpDataTypeProp const& aType, VarnexClientInterface& aListener) const;
+    /// All real and imaginary parts, read under `aType`.
+    double* castIntoDoubles(fxpDataTypeProp const& aType, double* aOut) const;
     template <class Field> void setTypeField(Field fxpDataTypeProp::*aField, Field aValue);
 
     std::unique_ptr<NumberBody> fBody;
