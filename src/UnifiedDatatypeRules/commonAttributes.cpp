@@ -15,8 +15,11 @@ PortProperties DatatypeRulesCommonAttributes::calcInputPortProperties() const
 
 PortProperties& DatatypeRulesCommonAttributes::inputs() const
 {
-    if (!fInputs) fInputs = calcInputPortProperties();
-    return *fInputs;
+    if (!fAreInputsComputed) {
+        fInputs = calcInputPortProperties();
+        fAreInputsComputed = true;
+    }
+    return fInputs;
 }
 
 boost::tribool DatatypeRulesCommonAttributes::getAnyInputHasVariableDimensions() const

@@ -57,7 +57,7 @@ TEST(Signal, KeepsItsRangeAsGivenUntilItHasAType)
 
 TEST(Signal, AScaledDoubleHasTheRangeOfItsFixedPointType)
 {
-    const fxpDataTypeProp type = makeType(FXP_MODE_SCALED_DOUBLE, true, 8, -4);
+    const fxpDataTypeProp type = scaledDouble(s(8, -4));
     Signal signal = in(type, kPlus);
     EXPECT_EQ(describe(signal.DataType()), "s8 e-4 mode 1");
     EXPECT_EQ(rangeOf(signal), "-8..7.9375 s8 e-4");

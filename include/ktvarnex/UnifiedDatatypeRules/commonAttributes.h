@@ -55,7 +55,8 @@ public:
 private:
     PortProperties& inputs() const;
 
-    mutable ktboost::optional<PortProperties> fInputs; ///< empty until the first use
+    mutable bool fAreInputsComputed = false;
+    mutable PortProperties fInputs;
 };
 
 /// Attributes that store what they are told. They begin without inputs and without a client.

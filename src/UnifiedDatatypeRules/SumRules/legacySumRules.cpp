@@ -44,11 +44,21 @@ bool isOutputTheAccumulator(SumRuleInterface const& aSum, bool aIsAsic)
     return aIsAsic && bool(inputs.allTypesAreSame()) && FXP::DataType(*inputs[0].DataType()).isTrivialFixpt();
 }
 
-/// A property of each addend: that of each input, or that of the single input once for each element that is summed.
-template <class Value> VARNEX::FxpVector<Value> forEachAddend(SumRuleInterface const& aSum, std::vector<Value> aValues)
+void refuseUnlessAccumulable(SumRuleInterface const& aSum)
 {
-    if (aValues.size() == 1) return VARNEX::FxpVector<Value>(aSum.getNumberOfAddends(), aValues.front());
-    return aValues;
+    if (!aSum.getOperationChoices()) refuse("The accumulator of a Sum block needs the operation choices.");
+    for (auto const& sign : aSum.getSigns())
+        if (!sign) refuse("The accumulator of a Sum block needs a plus or a minus for every input.");
+}
+
+/// One value for each addend, from one known value for each input: a single input repeats for every summed element.
+template <class Value>
+VARNEX::FxpVector<Value> perAddend(SumRuleInterface const& aSum, std::vector<boost::optional<Value>> const& aPerInput)
+{
+    if (aPerInput.size() == 1) return VARNEX::FxpVector<Value>(aSum.getNumberOfAddends(), aPerInput.front().value());
+    std::vector<Value> values;
+    for (auto const& value : aPerInput) values.push_back(value.value());
+    return values;
 }
 
 } // namespace
@@ -62,8 +72,12 @@ void SumRuleLegacySumBlock::computeOutputType(SumRuleInterface* aSum)
 {
     if (aSum->isOutputTypeKnown() || !aSum->inputTypesAreKnown()) return;
     const auto client = requiredClient(*aSum->getCommonAttributes());
+    const bool isTied = isOutputTheAccumulator(*aSum, hardwareOf(*client).isHWDeviceTypeASIC());
+    // A tied output is provisional until the accumulator replaces it. If it were stored before a refusal, the next call
+    // would take it for the result.
+    if (isTied && !aSum->isAccumulatorTypeKnown()) refuseUnlessAccumulable(*aSum);
     aSum->setOutputType(selectBlockOutput(*aSum, *client));
-    if (!isOutputTheAccumulator(*aSum, hardwareOf(*client).isHWDeviceTypeASIC())) return;
+    if (!isTied) return;
 
     computeAccumulatorType(aSum);
     aSum->setOutputType(aSum->getAccumulatorType());
@@ -73,25 +87,19 @@ void SumRuleLegacySumBlock::computeAccumulatorType(SumRuleInterface* aSum)
 {
     if (aSum->isAccumulatorTypeKnown() || !aSum->inputTypesAreKnown()) return;
     const auto client = requiredClient(*aSum->getCommonAttributes());
-    const auto choices = aSum->getOperationChoices();
-    if (!choices) refuse("The accumulator of a Sum block needs the operation choices.");
-    std::vector<fxpDataTypeProp> types;
-    std::vector<fxpSign> signs;
-    for (Signal const& input : aSum->getInputProperties()) {
-        const auto sign = input.Operator().toOptionalFxpSign();
-        if (!sign) refuse("The accumulator of a Sum block needs a plus or a minus for every input.");
-        types.push_back(input.DataType().value());
-        signs.push_back(*sign);
-    }
-
+    refuseUnlessAccumulable(*aSum);
     computeOutputType(aSum);
+    // A tied output has computed the accumulator already. A second selection, against that output, could differ from
+    // it.
+    if (aSum->isAccumulatorTypeKnown()) return;
 
     fxpDataTypeProp accumulator = makeFixedPoint(true, 16);
     bool areBitsDiscarded = false;
-    expectNoErrorButHandleIfSet(
-        fxpSelectSumBlockIntermediateDataType(*client, accumulator, *aSum->getOutputType(), forEachAddend(*aSum, types),
-                                              forEachAddend(*aSum, signs), *choices, areBitsDiscarded),
-        "Expected fxpSelectSumBlockIntermediateDataType to never set the error message flag.");
+    expectNoErrorButHandleIfSet(fxpSelectSumBlockIntermediateDataType(*client, accumulator, *aSum->getOutputType(),
+                                                                      perAddend(*aSum, aSum->getInputTypes()),
+                                                                      perAddend(*aSum, aSum->getSigns()),
+                                                                      *aSum->getOperationChoices(), areBitsDiscarded),
+                                "Expected fxpSelectSumBlockIntermediateDataType to never set the error message flag.");
     aSum->setAccumulatorAnalysis(areBitsDiscarded ? SumAccumulatorAnalysis::BitsDiscarded
                                                   : SumAccumulatorAnalysis::FullPrecision);
     aSum->setAccumulatorType(accumulator);

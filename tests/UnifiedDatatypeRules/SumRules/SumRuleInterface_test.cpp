@@ -89,7 +89,7 @@ TEST(SumRuleInterface, ThePolicySettlesAMixOfFixedAndFloatingPoint)
     } cases[] = {
         {s(16), kDoubleType, false, true}, {kHalfType, kSingleType, false, false},
         {kUnknown, s(8), true, true},      {kUnknown, kDoubleType, false, false},
-        {kUnknown, kUnknown, true, true},  {kBooleanType, makeType(FXP_MODE_SCALED_DOUBLE, true, 8), true, true},
+        {kUnknown, kUnknown, true, true},  {kBooleanType, scaledDouble(s(8)), true, true},
     };
     for (auto const& row : cases) {
         SumRuleInterface sum = sumOf({in(row.first, kPlus), in(row.second, kPlus)});
@@ -137,7 +137,7 @@ TEST(SumRuleInterface, BoundsTheWordLengthOfScaledTypes)
     } cases[] = {
         {s(32)},
         {s(33), "fixed:fi:maxSumWordLengthExceeded(32, 33)"},
-        {makeType(FXP_MODE_SCALED_DOUBLE, true, 40), "fixed:fi:maxSumWordLengthExceeded(32, 40)"},
+        {scaledDouble(s(40)), "fixed:fi:maxSumWordLengthExceeded(32, 40)"},
         {kDoubleType},
         {s(2)},
         {s(1), "fixed:numerictype:invalidMinWordLengthCodegen"},

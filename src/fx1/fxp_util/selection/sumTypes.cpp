@@ -46,11 +46,13 @@ double netBiasOf(FxpVector<fxpDataTypeProp> const& aInputs, FxpVector<fxpSign> c
     return bias / totalSlope(aOutType);
 }
 
-/// The inputs without their biases, as binary-point types in units of the output.
+/// The inputs without their biases, as binary-point types in units of the output. Equal inputs, which may be the many
+/// elements of one signal, get one entry for all.
 tssvDiagnosticImpl* measureInputs(VarnexClientInterface& aClient, FxpVector<fxpDataTypeProp> const& aInputs,
                                   fxpDataTypeProp const& aOutType, std::vector<fxpDataTypeProp>& aTypes)
 {
-    for (std::size_t index = 0; index < aInputs.size(); ++index) {
+    const std::size_t count = aInputs.areAllElementsSame() ? std::min<std::size_t>(aInputs.size(), 1) : aInputs.size();
+    for (std::size_t index = 0; index < count; ++index) {
         fxpDataTypeProp const& input = aInputs[index];
         if (index > 0 && sameType(input, aInputs[index - 1])) {
             aTypes.push_back(aTypes.back());
@@ -96,7 +98,7 @@ struct Bound {
 /// Follows the interval of partial sums, input by input.
 class SumRange {
 public:
-    SumRange(std::vector<fxpDataTypeProp> const& aTypes, FxpVector<fxpSign> const& aSigns, double aNetBias,
+    SumRange(FxpVector<fxpDataTypeProp> const& aTypes, FxpVector<fxpSign> const& aSigns, double aNetBias,
              fxpModeDataType aMode, fxpDataTypeProp const& aOutType);
     fxpDataTypeProp accumulatorType(VarnexClientInterface const& aClient, fxpModeOverflow aOverflow);
     bool areBitsDiscarded() const { return fAreBitsDiscarded; }
@@ -110,7 +112,7 @@ private:
     bool fAreBitsDiscarded = false;
 };
 
-SumRange::SumRange(std::vector<fxpDataTypeProp> const& aTypes, FxpVector<fxpSign> const& aSigns, double aNetBias,
+SumRange::SumRange(FxpVector<fxpDataTypeProp> const& aTypes, FxpVector<fxpSign> const& aSigns, double aNetBias,
                    fxpModeDataType aMode, fxpDataTypeProp const& aOutType)
     : fMode(aMode), fOutType(aOutType)
 {
@@ -210,7 +212,8 @@ tssvDiagnosticImpl* fxpSelectSumBlockIntermediateDataType(VarnexClientInterface&
     std::vector<fxpDataTypeProp> types;
     tssvDiagnosticImpl* const diagnostic = measureInputs(aClient, aInputs, aOutType, types);
     if (diagnostic != nullptr || aClient.getHoldErrorFlag()) return diagnostic;
-    SumRange range(types, aSigns, netBiasOf(aInputs, aSigns, aOutType), common.mode, aOutType);
+    const auto measured = types.size() == 1 ? FxpVector(aInputs.size(), types.front()) : FxpVector(std::move(types));
+    SumRange range(measured, aSigns, netBiasOf(aInputs, aSigns, aOutType), common.mode, aOutType);
     aAccumulator = range.accumulatorType(aClient, aChoices.overflow);
     aAreBitsDiscarded = range.areBitsDiscarded();
     return nullptr;
