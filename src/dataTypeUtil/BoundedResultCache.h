@@ -41,7 +41,8 @@ struct TypePairKey {
     std::uint64_t fChoices = 0;
 };
 
-/// A sum of products that don't wait for each other: a short call computes it every time.
+/// Every short call computes this hash, so it is a sum of products that don't wait for each other. Its high bits are
+/// the best.
 struct TypePairHash {
     static std::uint64_t hashOf(fxpDataTypeProp const& aType)
     {
@@ -55,7 +56,7 @@ struct TypePairHash {
     }
     std::size_t operator()(TypePairKey const& aKey) const
     {
-        return combineHash(aKey.fChoices, hashOf(aKey.fFirst) + std::rotl(hashOf(aKey.fSecond), 29));
+        return hashOf(aKey.fFirst) + std::rotl(hashOf(aKey.fSecond), 29) + aKey.fChoices * 0xD6E8FEB86659FD93;
     }
 };
 

@@ -1,3 +1,4 @@
+#include "benchBlock.h"
 #include "bestTime.h"
 #include "ownNames.h"
 
@@ -147,22 +148,23 @@ BENCHMARK(doubleToInt16)->DenseRange(0, 6);
 BENCHMARK(slopeToInt16)->DenseRange(0, 6);
 BENCHMARK(bits100To80)->DenseRange(0, 6);
 
-struct Client final : fxpClientProp {
-    explicit Client(int aLogSetting) : fLogSetting(aLogSetting) {}
-    int getSystemSettingForDoMinMaxLog() const override { return fLogSetting; }
-    tssvDiagnosticImpl* getPendingErrorDiagnostic() const override { return nullptr; }
-    Client* clone() const override { return new Client(*this); }
-    const int fLogSetting;
-};
+/// Who hears of a conversion. The values are those of the log's mode.
+enum Listener { kNobody = 0, kLogs = 1, kCounts = 3 };
+
+fxpBlockProperties* listen(BenchBlock& aBlock, Listener aListener)
+{
+    fxpLogStruct_Init(&aBlock, 0, false);
+    aBlock.getFxpClientProp()->getFxpLogs()->logMode = aListener;
+    return aListener == kNobody ? nullptr : &aBlock;
+}
 
 /// What a client costs that logs every value, or hears of many.
 template <class In, class Out>
-void withClient(benchmark::State& aState, int aLogSetting, fxpDataTypeProp const& aInType,
+void withClient(benchmark::State& aState, Listener aListener, fxpDataTypeProp const& aInType,
                 fxpDataTypeProp const& aOutType, std::vector<In> const& aIn)
 {
-    fxpBlockProperties block;
-    block.setFxpClientProp(new Client(aLogSetting));
-    fxpLogStruct_Init(&block, 0, false);
+    BenchBlock block;
+    listen(block, aListener);
     std::vector<Out> out(kCount);
     BestTime with(kCount), without(kCount);
     for (auto _ : aState) {
@@ -175,17 +177,17 @@ void withClient(benchmark::State& aState, int aLogSetting, fxpDataTypeProp const
 
 void loggedInt8(benchmark::State& aState)
 {
-    withClient<std::int16_t, std::int8_t>(aState, 1, kInt16, kInt8, randomInputs<std::int16_t>(8000));
+    withClient<std::int16_t, std::int8_t>(aState, kLogs, kInt16, kInt8, randomInputs<std::int16_t>(8000));
 }
 void loggedInt16(benchmark::State& aState)
 {
-    withClient<double, std::int16_t>(aState, 1, kDoubleType, makeFixedPoint(true, 16, -10), randomInputs(31.7));
+    withClient<double, std::int16_t>(aState, kLogs, kDoubleType, makeFixedPoint(true, 16, -10), randomInputs(31.7));
 }
 void everyTenthSaturates(benchmark::State& aState)
 {
     std::vector<std::int16_t> in = randomInputs<std::int16_t>(8000);
     for (int index = 0; index < kCount; index += 10) in[index] = 20000;
-    withClient<std::int16_t, std::int8_t>(aState, 3, kInt16, kInt8, in);
+    withClient<std::int16_t, std::int8_t>(aState, kCounts, kInt16, kInt8, in);
 }
 BENCHMARK(loggedInt8);
 BENCHMARK(loggedInt16);
@@ -193,8 +195,6 @@ BENCHMARK(everyTenthSaturates);
 
 // Shorter arrays, for a block with a client, rounded to the nearest and saturated. Up to 64 elements, `ns` is for the
 // whole call.
-
-enum Listener { kNobody = 0, kLogs = 1, kCounts = 3 };
 
 /// A call of `fxpConvert` with all that it needs.
 template <class In, class Out> struct Conversion {
@@ -205,17 +205,17 @@ template <class In, class Out> struct Conversion {
         fxpArrayProp_Set_Scalar(&inArray, false, &inType, &inType);
         fxpArrayProp_Set_Scalar(&outArray, false, &outType, &outType);
         inArray.numElements = outArray.numElements = aCount;
-        if (aListener != kNobody) block.setFxpClientProp(new Client(aListener));
-        fxpLogStruct_Init(&block, 0, false);
+        listener = listen(block, aListener);
     }
-    void run() { fxpConvert(&block, out.data(), &outArray, in.data(), &inArray, &choices); }
+    void run() { fxpConvert(listener, out.data(), &outArray, in.data(), &inArray, &choices); }
 
     const fxpDataTypeProp inType, outType;
     std::vector<In> in;
     std::vector<Out> out;
     fxpArrayProp_tag inArray, outArray;
     const fxpOperationChoices choices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
-    fxpBlockProperties block;
+    BenchBlock block;
+    fxpBlockProperties* listener;
 };
 
 template <class In, class Out, class Element>
@@ -248,6 +248,7 @@ void compareCalls(benchmark::State& aState, Conversion<In, Out>&& aConversion, E
 constexpr int kBlockCount = 65536;
 const fxpDataTypeProp kQ15 = makeFixedPoint(true, 16, -15), kCelsius = makeFixedPoint(true, 16, -4, 1.5, 20.0);
 constexpr auto kIntoInt8 = [](int aInput) { return std::clamp((aInput + 32) >> 6, -128, 127); };
+constexpr auto kIntoQ15 = [](double aInput) { return std::clamp(std::floor(aInput * 32768 + 0.5), -32768.0, 32767.0); };
 constexpr auto kCelsiusIntoInt16 = [](int aInput) { return std::clamp(((aInput * 3 + 16) >> 5) + 20, -32768, 32767); };
 
 void q15ToQ31(benchmark::State& aState)
@@ -264,6 +265,10 @@ void doubleToInt32(benchmark::State& aState)
 void halfOfThemSaturate(benchmark::State& aState)
 {
     compareCalls<std::int16_t, std::int8_t>(aState, {kInt16, kInt8, kBlockCount, 16384, kNobody}, kIntoInt8);
+}
+void halfOfTheDoublesSaturate(benchmark::State& aState)
+{
+    compareCalls<double, std::int16_t>(aState, {kDoubleType, kQ15, kBlockCount, 2.0, kNobody}, kIntoQ15);
 }
 void loggedInt24(benchmark::State& aState)
 {
@@ -291,13 +296,12 @@ void shortCallWithSlopeAndBias(benchmark::State& aState)
 }
 void shortCallFromDouble(benchmark::State& aState)
 {
-    compareCalls<double, std::int16_t>(aState, {kDoubleType, kQ15, 4, 0.9}, [](double aInput) {
-        return std::clamp(std::floor(aInput * 32768 + 0.5), -32768.0, 32767.0);
-    });
+    compareCalls<double, std::int16_t>(aState, {kDoubleType, kQ15, 4, 0.9}, kIntoQ15);
 }
 BENCHMARK(q15ToQ31);
 BENCHMARK(doubleToInt32);
 BENCHMARK(halfOfThemSaturate);
+BENCHMARK(halfOfTheDoublesSaturate);
 BENCHMARK(loggedInt24);
 BENCHMARK(shortCall)->Arg(4)->Arg(64);
 BENCHMARK(shortCallWithSlopeAndBias);

@@ -9,26 +9,29 @@
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "ownNames.h"
+#include "type_basic/container.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/fatTests.h>
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
 
 #include <algorithm>
 #include <cstring>
+#include <optional>
 
 namespace {
 
 /// A conversion on the fast roads. Both parts of a complex element are converted alike, so it counts in parts.
 ///
-/// Long arrays take the plain runs. A value that wraps or saturates ends a run, and the lanes take over for one batch,
-/// since more such values may follow. Short arrays take the lanes alone. Where there are no lanes, the value is
-/// converted by itself.
+/// It alternates between two steps. A run converts parts up to the first one that wraps or saturates. Since more of
+/// those may follow, the lanes then take one batch. Short arrays aren't worth looking up the plain runs, and start with
+/// the lanes.
 class FastConversion {
 public:
     /// `aZero` is the imaginary part that real inputs get in a complex output; null if they need none.
     FastConversion(fxpBlockProperties* aBlock, CastRoads& aRoads, fxpArrayProp_tag const& aOutArray,
-                   fxpArrayProp_tag const& aInArray, fxpScalarOversized const* aZero)
-        : fBlock(aBlock), fRoads(aRoads), fOutArray(aOutArray), fInArray(aInArray), fZero(aZero),
+                   fxpArrayProp_tag const& aInArray, fxpOperationChoices const& aChoices,
+                   fxpScalarOversized const* aZero)
+        : fBlock(aBlock), fRoads(aRoads), fOutArray(aOutArray), fInArray(aInArray), fChoices(aChoices), fZero(aZero),
           fParts(aOutArray.numElements * (aInArray.isComplex != 0 ? 2 : 1)), fInSize(aInArray.elementSize),
           fOutSize(aOutArray.elementSize * (aZero != nullptr ? 2 : 1)), fReadType(*aInArray.dataType),
           fLanes(aRoads.lanes())
@@ -38,9 +41,7 @@ public:
             fReadType = makeFixedPoint(false, 8 * int(fInSize));
             fLanes = LaneCast::between(fReadType, fReadType, {});
         }
-        constexpr std::uint64_t kShort = 32;
-        if (aZero == nullptr && (!fLanes || fParts > kShort)) fRuns.emplace(aRoads.runs());
-        if (fRuns && !*fRuns) fRuns.reset();
+        if (aZero == nullptr && (!fLanes || fParts > kShort)) fRuns = aRoads.runs();
     }
 
     /// False when the cast has no fast road.
@@ -55,13 +56,14 @@ public:
             const std::size_t count = std::min<std::uint64_t>(fParts - start, PlainRuns::kBlock);
             char const* in = isRepeated ? copy : aIn + start * fInSize;
             if (aIn == aOut && fRuns) in = static_cast<char const*>(std::memcpy(copy, in, count * fInSize));
-            tssvDiagnosticImpl* const diagnostic = convertBlock(aOut + start * fOutSize, in, count);
-            if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
+            if (!convertBlock(aOut + start * fOutSize, in, count)) break;
         }
-        return nullptr;
+        return fDiagnostic;
     }
 
 private:
+    static constexpr std::size_t kFew = 8, kShort = 128;
+
     /// Fills a block with the only element of the input.
     void repeat(char* aBlock, char const* aElement) const
     {
@@ -71,38 +73,69 @@ private:
             std::memcpy(aBlock + filled, aBlock, std::min(filled, size - filled));
     }
 
-    tssvDiagnosticImpl* convertBlock(char* aOut, char const* aIn, std::size_t aCount)
+    /// False when the client stops the operation.
+    bool convertBlock(char* aOut, char const* aIn, std::size_t aCount)
     {
-        if (!fRuns) return convertInLanes(aOut, aIn, aCount);
         for (std::size_t done = 0; done < aCount;) {
-            const std::size_t run = fRuns->convertLeading(aIn + done * fInSize, aOut + done * fOutSize, aCount - done);
-            BlockLog(fBlock, aOut + done * fOutSize, fOutArray).upTo(run);
+            const std::size_t run = convertRun(aOut + done * fOutSize, aIn + done * fInSize, aCount - done);
+            if (run != 0) BlockLog(fBlock, aOut + done * fOutSize, fOutArray).upTo(run);
             done += run;
             if (done == aCount) break;
-
-            const std::size_t count = fLanes ? std::min(aCount - done, kLanes) : 1;
-            char* const out = aOut + done * fOutSize;
-            char const* const in = aIn + done * fInSize;
-            tssvDiagnosticImpl* const diagnostic = fLanes ? convertInLanes(out, in, count) : convertPart(out, in);
-            if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
-            done += count;
+            done += convertBatch(aOut + done * fOutSize, aIn + done * fInSize, std::min(aCount - done, kLanes));
+            if (fDiagnostic != nullptr || holdsError(fBlock)) return false;
         }
-        return nullptr;
+        return true;
     }
 
-    tssvDiagnosticImpl* convertInLanes(char* aOut, char const* aIn, std::size_t aCount)
+    /// Converts leading parts that need no report, and returns how many.
+    std::size_t convertRun(char* aOut, char const* aIn, std::size_t aCount) const
     {
-        const Strided in = {aIn, &fReadType, fInSize};
+        if (fRuns) return fRuns.convertLeading(aIn, aOut, aCount);
+        if (fParts > kFew || fZero != nullptr) return 0;
+        // For so few values, the passes of a batch would cost more than they save.
+        auto const& [map, range] = *fLanes;
+        const LaneRange word(fReadType, FXP_OVERFLOW_WRAP); // drops the bits above the input's word
+        const int inLength = fReadType.wordLength, outLength = fOutArray.dataType->wordLength;
+        for (std::size_t index = 0; index < aCount; ++index) {
+            const Lane value = map.apply(word.wrap(Lane(readContainer(aIn + index * fInSize, inLength))));
+            if (range.saturate(value) != value) return index;
+            writeContainer(aOut + index * fOutSize, outLength, Uint128(value));
+        }
+        return aCount;
+    }
+
+    /// Converts at least one part, whatever it holds, and returns how many.
+    std::size_t convertBatch(char* aOut, char const* aIn, std::size_t aCount)
+    {
+        if (fLanes) return convertInLanes(aOut, aIn, aCount, {aIn, &fReadType, fInSize}, *fLanes);
+
+        // Lanes that can't compute the cast can still fit its results, unless these are huge or not finite.
+        if (!fUnfitted && fitsLanes(*fOutArray.dataType)) fUnfitted = fRoads.unfittedRuns();
+        alignas(Lane) char unfitted[sizeof(Lanes)];
+        if (const std::size_t count = fUnfitted ? fUnfitted.convertLeading(aIn, unfitted, aCount) : 0)
+            return convertInLanes(aOut, aIn, count, {unfitted, &PlainRuns::kUnfitted, sizeof(Lane)},
+                                  {{}, {*fOutArray.dataType, fChoices.overflow}});
+        fDiagnostic = convertPart(aOut, aIn);
+        return 1;
+    }
+
+    /// Casts `aValues`, which are the inputs or what has been made of them so far.
+    std::size_t convertInLanes(char* aOut, char const* aIn, std::size_t aCount, Strided const& aValues,
+                               LaneCast const& aCast)
+    {
         const auto compute = [&](LaneBatch& aBatch) {
-            aBatch.load(aBatch.real, in);
-            aBatch.cast(aBatch.real, *fLanes);
+            aBatch.load(aBatch.real, aValues);
+            aBatch.cast(aBatch.real, aCast);
             aBatch.log(aBatch.real, *fOutArray.loggingDataType);
             if (fZero != nullptr)
                 std::fill_n(aBatch.imaginary, aBatch.count, Lane(loadStored(*fZero, *fOutArray.dataType)));
         };
-        return runLanes(
-            fBlock, {aOut, fOutArray.dataType, fOutSize}, fZero != nullptr, aCount, compute,
-            [&](std::uint64_t aIndex) { return convertPart(aOut + aIndex * fOutSize, aIn + aIndex * fInSize); });
+        const auto element = [&](std::uint64_t aIndex) {
+            return convertPart(aOut + aIndex * fOutSize, aIn + aIndex * fInSize);
+        };
+        fDiagnostic =
+            runLanes(fBlock, {aOut, fOutArray.dataType, fOutSize}, fZero != nullptr, aCount, compute, element);
+        return aCount;
     }
 
     tssvDiagnosticImpl* convertPart(char* aOut, char const* aIn)
@@ -123,12 +156,14 @@ private:
     fxpBlockProperties* const fBlock;
     CastRoads& fRoads;
     fxpArrayProp_tag const &fOutArray, &fInArray;
+    fxpOperationChoices const& fChoices;
     fxpScalarOversized const* const fZero;
     const std::uint64_t fParts;
     const std::size_t fInSize, fOutSize; ///< of one part, with the zero that follows it
     fxpDataTypeProp fReadType;           ///< as which the lanes read the input
     std::optional<LaneCast> fLanes;
-    std::optional<PlainRuns> fRuns;
+    PlainRuns fRuns, fUnfitted;
+    tssvDiagnosticImpl* fDiagnostic = nullptr;
 };
 
 } // namespace
@@ -155,7 +190,7 @@ tssvDiagnosticImpl* fxpConvert(fxpBlockProperties* aBlock, void* aOut, fxpArrayP
     CastRoads roads(aBlock, *aOutArray->dataType, *aInArray->dataType, *aChoices);
     if ((isOutComplex || !isInComplex) && suitsFastRoad({aOut, *aOutArray}, {{aIn, *aInArray}}) &&
         BlockLog::suits(aBlock, *aOutArray)) {
-        FastConversion fast(aBlock, roads, *aOutArray, *aInArray, addsZero ? &zero : nullptr);
+        FastConversion fast(aBlock, roads, *aOutArray, *aInArray, *aChoices, addsZero ? &zero : nullptr);
         if (fast) return fast.run(static_cast<char*>(aOut), static_cast<char const*>(aIn));
     }
     if (roads.plan() == nullptr) return roads.diagnostic();

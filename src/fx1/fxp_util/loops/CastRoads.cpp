@@ -41,29 +41,31 @@ static std::uint64_t circumstancesOf(fxpBlockProperties const* aBlock, VarnexCli
 /// Planning may report a slope that isn't positive, and would have to do so at every call.
 static bool hasValidSlope(fxpDataTypeProp const& aType) { return aType.slopeAdjustmentFactor > 0.0; }
 
-template <class Road, std::size_t kRemembered> Road CastRoads::remembered(Road (*aFind)(CastPlan const&))
+template <auto kFind, std::size_t kRemembered> auto CastRoads::remembered()
 {
-    if (!hasValidSlope(fOutType) || !hasValidSlope(fInType)) return {};
+    using Road = decltype(kFind(*fPlan));
+    if (!hasValidSlope(fOutType) || !hasValidSlope(fInType)) return Road();
     static thread_local constinit RecentAnswers<Road, kRemembered> roads;
     VarnexClientInterface const& client = clientOrNull(fBlock);
     const TypePairKey key(hardwareOf(client), fOutType, fInType,
                           circumstancesOf(fBlock, client, isFloating(fOutType) || isFloating(fInType), fChoices));
     // The caller gets a copy: a client that hears of an event may convert something itself.
     if (Road const* const road = roads.find(key)) return *road;
-    return plan() == nullptr ? Road() : roads.keep(key, aFind(*fPlan));
+    return plan() == nullptr ? Road() : roads.keep(key, kFind(*fPlan));
 }
 
 std::optional<LaneCast> CastRoads::lanes()
 {
     if (sameSlopeAndBias(fOutType, fInType)) return LaneCast::between(fOutType, fInType, fChoices);
     if (!fitsLanes(fOutType) || !fitsLanes(fInType)) return {};
-    return remembered<std::optional<LaneCast>, 128>(CastMap::forLanes);
+    return remembered<CastMap::forLanes, 128>();
 }
 
-PlainRuns CastRoads::runs()
-{
-    return remembered<PlainRuns, 64>([](CastPlan const& aPlan) { return PlainRuns(aPlan); });
-}
+static PlainRuns runsOf(CastPlan const& aPlan) { return PlainRuns(aPlan); }
+
+PlainRuns CastRoads::runs() { return remembered<runsOf, 64>(); }
+
+PlainRuns CastRoads::unfittedRuns() { return remembered<PlainRuns::unfitted, 16>(); }
 
 CastPlan const* CastRoads::plan()
 {

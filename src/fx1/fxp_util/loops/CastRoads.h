@@ -23,6 +23,8 @@ public:
     std::optional<LaneCast> lanes();
     /// False when there is no loop for the cast.
     PlainRuns runs();
+    /// As `PlainRuns::unfitted`, for a fixed-point output.
+    PlainRuns unfittedRuns();
 
     /// The road for one element. Null when planning, here or for a fast road, stopped the operation.
     CastPlan const* plan();
@@ -30,7 +32,8 @@ public:
     tssvDiagnosticImpl* diagnostic() const { return fDiagnostic; }
 
 private:
-    template <class Road, std::size_t kRemembered> Road remembered(Road (*aFind)(CastPlan const&));
+    /// Each function that finds a road has a table of its own.
+    template <auto kFind, std::size_t kRemembered> auto remembered();
 
     fxpBlockProperties* const fBlock;
     fxpDataTypeProp const &fOutType, &fInType;

@@ -66,7 +66,6 @@ template <class In, class Out, class Loop, class Function> void setConverter(Loo
     setLoop<(sizeof(In) < 16 && sizeof(Out) < 16)>(aLoop, [aFunction](void const* aIn, void* aOut, std::size_t aCount) {
         auto const* const __restrict in = static_cast<Unaligned<In> const*>(aIn);
         auto* const __restrict out = static_cast<Unaligned<Out>*>(aOut);
-
         for (std::size_t index = 0; index < aCount; ++index) out[index].value = Out(aFunction(in[index].value));
     });
 }
@@ -185,8 +184,8 @@ template <class Test> Int128 firstOf(Int128 aLow, Int128 aEnd, Test const& aTest
 
 } // namespace
 
-PlainRuns::PlainRuns(CastPlan const& aPlan)
-    : fInSize(fxpDataTypeProp_GetSize(&aPlan.fInType)), fOutSize(fxpDataTypeProp_GetSize(&aPlan.fOutType))
+PlainRuns::PlainRuns(CastPlan const& aPlan, fxpDataTypeProp const& aOutType)
+    : fInSize(fxpDataTypeProp_GetSize(&aPlan.fInType)), fOutSize(fxpDataTypeProp_GetSize(&aOutType))
 {
     switch (aPlan.fRoad) {
     case CastPlan::Road::copy:
@@ -196,10 +195,10 @@ PlainRuns::PlainRuns(CastPlan const& aPlan)
         break;
     case CastPlan::Road::toBoolean: planTruth(aPlan); break;
     case CastPlan::Road::floating:
-        if (aPlan.fFloating->CalcUseDouble()) planFloating<double>(aPlan);
-        if (aPlan.fFloating->CalcUseSingle()) planFloating<float>(aPlan);
+        if (aPlan.fFloating->CalcUseDouble()) planFloating<double>(aPlan, aOutType);
+        if (aPlan.fFloating->CalcUseSingle()) planFloating<float>(aPlan, aOutType);
         break;
-    case CastPlan::Road::fixedPoint: planIntegers(aPlan); break;
+    case CastPlan::Road::fixedPoint: planIntegers(aPlan, aOutType); break;
     }
 }
 
@@ -217,15 +216,15 @@ void PlainRuns::planTruth(CastPlan const& aPlan)
     });
 }
 
-void PlainRuns::planIntegers(CastPlan const& aPlan)
+void PlainRuns::planIntegers(CastPlan const& aPlan, fxpDataTypeProp const& aOutType)
 {
-    fxpDataTypeProp const &in = aPlan.fInType, &out = aPlan.fOutType;
+    fxpDataTypeProp const& in = aPlan.fInType;
     const std::optional<CastMap> cast = CastMap::of(aPlan);
     const Integer reach = cast ? cast->reach(std::max(fInSize, fOutSize) == 16 ? CastMap::kMostBits : 63) : 0;
     if (reach <= 0) return;
 
     IntegerMap<Int128> const& map = cast->map;
-    const Integer outMin = mpr::minStored<Integer>(out), outMax = mpr::maxStored<Integer>(out);
+    const Integer outMin = mpr::minStored<Integer>(aOutType), outMax = mpr::maxStored<Integer>(aOutType);
     const Int128 low = std::max(mpr::minStored<Integer>(in), -reach).asShort();
     const Int128 end = std::min(mpr::maxStored<Integer>(in), reach).asShort() + 1;
     const Int128 least = firstOf(low, end, [&](Int128 aInput) { return map.apply(aInput) >= outMin; });
@@ -245,9 +244,9 @@ void PlainRuns::planIntegers(CastPlan const& aPlan)
     });
 }
 
-template <class Calc> void PlainRuns::planFloating(CastPlan const& aPlan)
+template <class Calc> void PlainRuns::planFloating(CastPlan const& aPlan, fxpDataTypeProp const& aOutType)
 {
-    fxpDataTypeProp const &in = aPlan.fInType, &out = aPlan.fOutType;
+    fxpDataTypeProp const& in = aPlan.fInType;
     CastMixFloatFixptRealization const& cast = *aPlan.fFloating;
     const Calc slope = Calc(cast.ApproachNetSlope()), bias = Calc(cast.ApproachNetBias());
     if (!(slope > 0) || std::isinf(slope)) return;
@@ -262,7 +261,7 @@ template <class Calc> void PlainRuns::planFloating(CastPlan const& aPlan)
             if (isDoubleMode(aType)) aCall(double{});
     };
 
-    withFloat(out, [&]<class Out>(Out) {
+    withFloat(aOutType, [&]<class Out>(Out) {
         const auto convert = [&]<class In>(In) {
             if constexpr (sizeof(In) <= 8) setConverter<In, Out>(fConvert, scale);
         };
@@ -271,10 +270,10 @@ template <class Calc> void PlainRuns::planFloating(CastPlan const& aPlan)
         withInput(in, convert);
     });
 
-    if (!isFixedPoint(out) || out.wordLength > DoubleRounding::kMostBits) return;
+    if (!isFixedPoint(aOutType) || aOutType.wordLength > DoubleRounding::kMostBits) return;
     // Whatever the rounding, results from the smallest to the largest integer stay there.
-    const double least = double(mpr::minStored<std::int64_t>(out)),
-                 greatest = double(mpr::maxStored<std::int64_t>(out));
+    const double least = double(mpr::minStored<std::int64_t>(aOutType)),
+                 greatest = double(mpr::maxStored<std::int64_t>(aOutType));
     const DoubleRounding round(castRounding(aPlan.fRounding));
     withFloat(in, [&]<class In>(In) {
         setCounter<In>(fCountPlain, [=](In aInput) {

@@ -2,6 +2,8 @@
 
 #include "fx1/fxp_util/scalar/CastPlan.h"
 
+#include <ktvarnex/type_basic/dataType.h>
+
 #include <cstddef>
 
 /// Conversions at the speed of a loop that is written for their two types.
@@ -16,7 +18,12 @@ public:
 
     PlainRuns() = default;
     /// False when there is no loop for the plan: then `CastPlan::apply` does it alone.
-    explicit PlainRuns(CastPlan const& aPlan);
+    explicit PlainRuns(CastPlan const& aPlan) : PlainRuns(aPlan, aPlan.fOutType) {}
+    /// The cast into a fixed-point type without its last step: the results are rounded, but not yet wrapped or
+    /// saturated. They come in the type `kUnfitted`.
+    static PlainRuns unfitted(CastPlan const& aPlan) { return {aPlan, kUnfitted}; }
+    static constexpr fxpDataTypeProp kUnfitted = makeFixedPoint(true, 51);
+
     explicit operator bool() const { return fConvert.call != nullptr; }
 
     std::size_t inSize() const { return fInSize; }
@@ -53,10 +60,12 @@ public:
     };
 
 private:
+    /// The loops follow the plan, but take the output's range and container from `aOutType`.
+    PlainRuns(CastPlan const& aPlan, fxpDataTypeProp const& aOutType);
     void planTruth(CastPlan const& aPlan);
-    void planIntegers(CastPlan const& aPlan);
+    void planIntegers(CastPlan const& aPlan, fxpDataTypeProp const& aOutType);
     /// In the precision of the cast: double or float.
-    template <class Calc> void planFloating(CastPlan const& aPlan);
+    template <class Calc> void planFloating(CastPlan const& aPlan, fxpDataTypeProp const& aOutType);
 
     std::size_t fInSize = 0, fOutSize = 0;
     /// Returns how many leading elements lie inside the interval. Empty when all inputs do.

@@ -113,12 +113,14 @@ struct LaneCast {
     /// Multiplies magnitudes of up to 2^aBits by 2^aUp, rounds and fits them. Nothing when a lane would be too short.
     static std::optional<LaneCast> shift(int aBits, std::int64_t aUp, fxpModeRounding aRounding, LaneRange aRange)
     {
-        if (aBits + std::max<std::int64_t>(aUp, 0) > kLaneBits) return {};
+        std::optional<LaneCast> cast; // built where it is returned: a copy would cost a short call a third of its time
+        if (aBits + std::max<std::int64_t>(aUp, 0) > kLaneBits) return cast;
         // Less than a half is left after two more bits than the value has, and dropping further ones changes nothing.
         const int drop = int(std::clamp<std::int64_t>(-aUp, 0, aBits + 2));
-        if (drop > kLaneBits) return {};
-        LaneCast cast = {{.factor = Lane{1} << std::max<std::int64_t>(aUp, 0)}, aRange};
-        cast.map.setRounding(drop, aRounding);
+        if (drop > kLaneBits) return cast;
+        cast.emplace().range = aRange;
+        cast->map.factor = Lane{1} << std::max<std::int64_t>(aUp, 0);
+        cast->map.setRounding(drop, aRounding);
         return cast;
     }
     /// From one binary point to another. The caller has checked that slopes and biases don't matter.

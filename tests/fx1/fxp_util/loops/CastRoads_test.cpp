@@ -1,5 +1,6 @@
 #include "client/blockClient.h"
 #include "client/testClient.h"
+#include "fx1/fxp_util/byteArrays.h"
 #include "fx1/fxp_util/loops/fastRoads.h"
 #include "mpr/exact/arithmetic.h"
 #include "mpr/exact/plainValue.h"
@@ -54,7 +55,7 @@ fxpDataTypeProp randomType(Random& aRandom)
                               makeType(FXP_MODE_SCALED_DOUBLE, true, 16, -3, 1.5, 2.0)});
     const int length = aRandom.oneIn(3) ? aRandom.among({8, 16, 24, 25, 31, 32, 33, 51, 52, 53, 54, 62, 63, 64})
                                         : 1 + aRandom.below(aRandom.among({8, 16, 32, 64, 128}));
-    const double slope = aRandom.oneIn(4) ? aRandom.among({1.5, 1.25, 1.1}) : 1.0;
+    const double slope = aRandom.oneIn(3) ? aRandom.among({1.5, 1.25, 1.1}) : 1.0;
     const double bias = aRandom.oneIn(4) ? aRandom.among({1.0, -3.5, 0.1, 1000.0, -1e9}) : 0.0;
     return makeFixedPoint(!aRandom.oneIn(3), length, 3 - aRandom.below(length + 4), slope, bias);
 }
@@ -98,12 +99,12 @@ struct Circumstances {
         case 2: hasClient = !aRandom.oneIn(4); break;
         case 3: hardware = aRandom.below(5); break;
         case 4: longestWord = aRandom.among({128U, 128U, 32U, 16U}); break;
-        case 5: method = aRandom.among({0, 0, 1, 2}); break;
+        case 5: method = aRandom.among({0, 0, 1, 2, 2}); break;
         case 6: multiplies = aRandom.oneIn(2); break;
         case 7: hearsOfConstants = aRandom.oneIn(4); break;
         case 8: slopeSearch = aRandom.among({0, 1, 2, 18}), scannedBits = 8; break;
         // Searched slopes outlive a change of this switch, so it is only used to turn the search off, by option 16.
-        case 9: scannedBits = slopeSearch == 18 ? aRandom.among({0, 8}) : 8; break;
+        case 9: slopeSearch = 18, scannedBits = aRandom.among({0, 8}); break;
         case 10: strictSingle = aRandom.below(2); break;
         default: strictHalf = aRandom.below(2);
         }
@@ -187,7 +188,7 @@ struct Case {
         fxpArrayProp_Set_Scalar(&inArray, aRandom.oneIn(4), &inType, &inType);
         fxpArrayProp_Set_Scalar(&outArray, (inArray.isComplex != 0) != aRandom.oneIn(8), &loggingType, &outType);
         outArray.numElements = aRandom.oneIn(3) ? aRandom.among({255, 257, 512, 513, 1023, 1025, 2500})
-                                                : aRandom.among({0, 1, 2, 4, 8, 9, 16, 17, 23, 24, 32, 33, 63, 65});
+                                                : aRandom.among({0, 1, 4, 5, 8, 9, 12, 23, 24, 64, 65, 128, 129});
         inArray.numElements = aRandom.oneIn(6) ? 1 : outArray.numElements;
         if (aRandom.oneIn(20)) inArray.numElements = aRandom.among({0, 15, 300});
         if (aRandom.oneIn(20)) (aRandom.oneIn(2) ? inArray : outArray).elementSize += 2;
@@ -383,16 +384,33 @@ TEST(CastRoads, DoWhatTheirElementsWouldDoOneByOne)
 // A thread remembers its roads. The same call again must not find those of other circumstances.
 TEST(CastRoads, FollowEachChangeOfChoicesClientAndSwitches)
 {
-    for (unsigned seed = firstSeed(), rows = 0; rows < 400; ++seed) {
+    for (unsigned seed = firstSeed(), rows = 0; rows < 700; ++seed) {
         Random random(seed);
         Case row(random);
         const bool isPlanned = !sameSlopeAndBias(row.inType, row.outType) || isFloating(row.inType);
-        if (!isPlanned || row.outArray.numElements < 8 || row.outArray.numElements > 65) continue;
+        if (!isPlanned || row.outArray.numElements < 8 || row.outArray.numElements > 129) continue;
         ++rows;
-        for (int change = 0; change < 2 * Circumstances::kAspects; ++change) {
-            row.circumstances.change(random, change % Circumstances::kAspects);
+        for (int change = 0; change < 3 * Circumstances::kAspects; ++change) {
+            row.circumstances.change(random, Circumstances::kAspects - 1 - change / 3);
             ASSERT_TRUE(roadsAgree(row)) << "seed " << seed << ", change " << change;
         }
+    }
+}
+
+// Random types seldom show whether a cast divides.
+TEST(CastRoads, DivideOnceTheClientAllowsIt)
+{
+    const fxpDataTypeProp inType = makeFixedPoint(true, 8), outType = makeFixedPoint(true, 8, 0, 1.5);
+    const fxpOperationChoices choices = {FXP_ROUND_ZERO, FXP_OVERFLOW_SATURATE, 2};
+    const TsScopedValue noSearch(*TSFEAT_BetterSlopeQuantization, 0);
+    const ByteInput in(inType, {2}, {3, 120});
+    for (const int method : {0, 2, 0}) {
+        fxpBlockProperties block;
+        block.setFxpClientProp(new NotingClient({.hardware = 1, .method = method}));
+        ByteOutput out(outType, {0, 0});
+        fxpConvert(&block, out.data(), &out.array, in.data(), &in.array, &choices);
+        // The factor 85/128 is a little less than 2/3.
+        EXPECT_EQ(out.parts(), (method == 2 ? Bytes{2, 80} : Bytes{1, 79})) << "method " << method;
     }
 }
 
