@@ -12,6 +12,24 @@ static bool fails() { return gUntilFailure >= 0 && gUntilFailure-- == 0; }
 
 static cxArray_tag* create(cxArray_tag aArray) { return fails() ? nullptr : new cxArray_tag(std::move(aArray)); }
 
+static std::vector<std::uint64_t> dimensionsOf(std::size_t aCount, std::size_t const* aDimensions)
+{
+    std::vector<std::uint64_t> dimensions(aDimensions, aDimensions + aCount);
+    if (aCount < 2) dimensions.resize(2, 1);
+    return dimensions;
+}
+
+static cxArray_tag* createZeros(std::vector<std::uint64_t> aDimensions, cxClassID aClass, bool aIsComplex)
+{
+    cxArray_tag array = {std::move(aDimensions), aIsComplex, {}, aClass};
+    const std::size_t parts = cxGetNumberOfElements(array) * (aIsComplex ? 2 : 1);
+    if (aClass == cxDOUBLE_CLASS)
+        array.doubles.resize(parts);
+    else
+        array.integers.resize(parts);
+    return create(std::move(array));
+}
+
 void ktvarnex::cxFailAfter(int aCreations) { gUntilFailure = aCreations; }
 
 cxArray_tag const* cxArray_tag::field(std::string const& aName) const
@@ -19,6 +37,12 @@ cxArray_tag const* cxArray_tag::field(std::string const& aName) const
     for (auto const& [name, value] : fields)
         if (name == aName) return value.get();
     return nullptr;
+}
+
+double cxGetScalar(cxArray_tag const& aArray)
+{
+    if (!aArray.doubles.empty()) return aArray.doubles.front();
+    return aArray.integers.empty() ? 0 : aArray.integers.front();
 }
 
 cxArray_tag* cxCreateStructMatrix(std::size_t aRows, std::size_t aColumns, int aFieldCount, char const** aNames)
@@ -41,10 +65,33 @@ cxArray_tag* cxCreateString_UTF16(char16_t const* aText)
 
 cxArray_tag* cxCreateDoubleScalar(double aValue) { return create({{1, 1}, false, {aValue}}); }
 
+cxArray_tag* cxCreateLogicalScalar(bool aValue) { return create({{1, 1}, false, {}, cxLOGICAL_CLASS, {aValue}}); }
+
+cxArray_tag* cxCreateNumericScalar(std::int32_t aValue) { return create({{1, 1}, false, {}, cxINT32_CLASS, {aValue}}); }
+
 cxArray_tag* cxCreateNumericArray(std::size_t aDimensionCount, std::size_t const* aDimensions, cxClassID aClass)
 {
-    cxArray_tag array = {{aDimensions, aDimensions + aDimensionCount}, false, {}, aClass};
-    array.integers.resize(array.dimensions[0] * cxGetN(array));
+    return createZeros(dimensionsOf(aDimensionCount, aDimensions), aClass, false);
+}
+
+cxArray_tag* matrix::detail::create_numeric(std::size_t aRows, std::size_t aColumns, cxClassID aClass,
+                                            cxComplexity aComplexity, int, void*)
+{
+    return createZeros({aRows, aColumns}, aClass, aComplexity == cxCOMPLEX);
+}
+
+cxArray_tag* cxCreateCellArray(std::size_t aDimensionCount, std::size_t const* aDimensions)
+{
+    cxArray_tag array = {dimensionsOf(aDimensionCount, aDimensions), false, {}, cxCELL_CLASS};
+    array.cells.resize(cxGetNumberOfElements(array));
+    return create(std::move(array));
+}
+
+cxArray_tag* omCreateKOBJScalar(std::string aClassName, std::shared_ptr<void> aObject)
+{
+    cxArray_tag array = {{1, 1}, false, {}, cxOBJECT_CLASS};
+    array.className = std::move(aClassName);
+    array.object = std::move(aObject);
     return create(std::move(array));
 }
 
@@ -61,3 +108,5 @@ void cxSetFieldByNumber(cxArray_tag* aStruct, std::size_t, int aField, cxArray_t
 {
     aStruct->fields[aField].second.reset(aValue);
 }
+
+void cxSetCell(cxArray_tag* aCells, std::size_t aIndex, cxArray_tag* aValue) { aCells->cells[aIndex].reset(aValue); }

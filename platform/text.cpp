@@ -17,6 +17,18 @@ int utSNprintf(char* aBuffer, std::size_t aSize, const char* aFormat, ...)
     return length;
 }
 
+int utPrintf(const char* aFormat, ...)
+{
+    std::va_list arguments;
+    va_start(arguments, aFormat);
+    const locale_t callers = uselocale(utGetFpcContext());
+    const int length = std::vprintf(aFormat, arguments);
+    uselocale(callers);
+    va_end(arguments);
+    std::fflush(stdout);
+    return length;
+}
+
 std::size_t utStrncpy(char* aBuffer, const char* aText, std::size_t aSize)
 {
     if (aSize == 0) return 0;

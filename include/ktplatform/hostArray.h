@@ -6,12 +6,25 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <new>
 #include <numeric>
 #include <string>
 #include <utility>
 #include <vector>
 
-enum cxClassID : std::int32_t { cxSTRUCT_CLASS = 1, cxCHAR_CLASS = 2, cxDOUBLE_CLASS = 3, cxINT32_CLASS = 12 };
+/// The values that the library exchanges with the host language: numbers, texts, structs, cells and objects.
+
+enum cxClassID : std::int32_t {
+    cxCELL_CLASS = 1,
+    cxSTRUCT_CLASS = 2,
+    cxLOGICAL_CLASS = 3,
+    cxCHAR_CLASS = 4,
+    cxDOUBLE_CLASS = 6,
+    cxINT32_CLASS = 12,
+    cxOBJECT_CLASS = 15,
+};
+
+enum cxComplexity : std::int32_t { cxREAL = 0, cxCOMPLEX = 1 };
 
 /// An array of the host language, column by column. Which member holds the elements depends on the class.
 struct KTPLATFORM_API cxArray_tag {
@@ -19,10 +32,13 @@ struct KTPLATFORM_API cxArray_tag {
     bool isComplex = false;
     std::vector<double> doubles; ///< complex: a real part, then its imaginary part
     cxClassID classId = cxDOUBLE_CLASS;
-    std::vector<std::int32_t> integers = {};
+    std::vector<std::int32_t> integers = {}; ///< of the classes int32 and logical
     std::u16string text = {};
     std::vector<std::pair<std::string, std::shared_ptr<cxArray_tag const>>> fields = {}; ///< of a 1×1 struct
     void const* bytes = nullptr; ///< elements of any other size, which belong to somebody else
+    std::vector<std::shared_ptr<cxArray_tag const>> cells = {};
+    std::string className = {};        ///< of an object, such as "FXP.AlgoClassifier"
+    std::shared_ptr<void> object = {}; ///< copies of the array are handles to the same object
 
     /// A field's value; null when there is none of this name.
     cxArray_tag const* field(std::string const& aName) const;
@@ -34,10 +50,25 @@ inline std::uint64_t cxGetN(cxArray_tag const& aArray)
     return std::reduce(aArray.dimensions.begin() + 1, aArray.dimensions.end(), std::uint64_t{1}, std::multiplies{});
 }
 
-/// The bytes of its elements, whatever they are.
+inline std::uint64_t cxGetNumberOfElements(cxArray_tag const& aArray) { return aArray.dimensions[0] * cxGetN(aArray); }
+inline bool cxIsEmpty(cxArray_tag const& aArray) { return cxGetNumberOfElements(aArray) == 0; }
+inline bool cxIsScalar(cxArray_tag const& aArray) { return cxGetNumberOfElements(aArray) == 1; }
+
+/// Logical values and characters don't count as numbers.
+inline bool cxIsNumeric(cxArray_tag const& aArray)
+{
+    return aArray.classId == cxDOUBLE_CLASS || aArray.classId == cxINT32_CLASS;
+}
+
+/// The real part of the first element of a numeric or logical array; 0 when there is none.
+KTPLATFORM_API double cxGetScalar(cxArray_tag const& aArray);
+
+/// The bytes of the elements of a numeric array.
 inline char const* cxGetData(cxArray_tag const& aArray)
 {
-    return reinterpret_cast<char const*>(aArray.bytes != nullptr ? aArray.bytes : aArray.doubles.data());
+    if (aArray.bytes != nullptr) return static_cast<char const*>(aArray.bytes);
+    if (aArray.classId == cxINT32_CLASS) return reinterpret_cast<char const*>(aArray.integers.data());
+    return reinterpret_cast<char const*>(aArray.doubles.data());
 }
 
 // New arrays belong to the caller; null when the host has no memory left.
@@ -47,24 +78,47 @@ KTPLATFORM_API cxArray_tag* cxCreateStructMatrix(std::size_t aRows, std::size_t 
 KTPLATFORM_API cxArray_tag* cxCreateString(char const* aText);
 KTPLATFORM_API cxArray_tag* cxCreateString_UTF16(char16_t const* aText);
 KTPLATFORM_API cxArray_tag* cxCreateDoubleScalar(double aValue);
-/// Signed 32-bit integers, all 0.
+KTPLATFORM_API cxArray_tag* cxCreateLogicalScalar(bool aValue);
+/// Of the class int32.
+KTPLATFORM_API cxArray_tag* cxCreateNumericScalar(std::int32_t aValue);
+/// Real doubles or 32-bit integers, all 0. Here and for cells, a single dimension makes a column.
 KTPLATFORM_API cxArray_tag* cxCreateNumericArray(std::size_t aDimensionCount, std::size_t const* aDimensions,
                                                  cxClassID aClass);
+/// Its cells are null until they are set.
+KTPLATFORM_API cxArray_tag* cxCreateCellArray(std::size_t aDimensionCount, std::size_t const* aDimensions);
+/// A scalar that shares the ownership of an object of the host class `aClassName`.
+KTPLATFORM_API cxArray_tag* omCreateKOBJScalar(std::string aClassName, std::shared_ptr<void> aObject);
 KTPLATFORM_API void cxDestroyArray(cxArray_tag* aArray);
 
 /// The number of the new field, or -1.
 KTPLATFORM_API int cxAddField(cxArray_tag* aStruct, char const* aName);
 /// The struct takes the value over.
 KTPLATFORM_API void cxSetFieldByNumber(cxArray_tag* aStruct, std::size_t aIndex, int aField, cxArray_tag* aValue);
+/// The cell array takes the value over.
+KTPLATFORM_API void cxSetCell(cxArray_tag* aCells, std::size_t aIndex, cxArray_tag* aValue);
 
 namespace matrix::detail {
+
+/// A matrix of doubles or 32-bit integers, all 0, for the caller to fill; null when the host has no memory left.
+KTPLATFORM_API cxArray_tag* create_numeric(std::size_t aRows, std::size_t aColumns, cxClassID aClass,
+                                           cxComplexity aComplexity, int /*always 0*/, void* /*always null*/);
+
 struct cxDestroy_deleter {
     void operator()(cxArray_tag* aArray) const { cxDestroyArray(aArray); }
 };
+
 } // namespace matrix::detail
+
 namespace ktvarnex {
 
 using cxArrayPtr = std::unique_ptr<cxArray_tag, matrix::detail::cxDestroy_deleter>;
+
+/// Takes a new array over. Throws `bad_alloc` when the host could not create it.
+inline cxArrayPtr ownCreated(cxArray_tag* aArray)
+{
+    if (aArray == nullptr) throw std::bad_alloc();
+    return cxArrayPtr(aArray);
+}
 
 /// For tests: the creation, or new field, that comes after so many others fails, once.
 KTPLATFORM_API void cxFailAfter(int aCreations);

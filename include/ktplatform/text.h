@@ -11,6 +11,9 @@
 /// As `snprintf`: returns the length that the whole text wants; what stands in the buffer may be cut.
 [[gnu::format(printf, 3, 4)]] KTPLATFORM_API int utSNprintf(char* aBuffer, std::size_t aSize, const char* aFormat, ...);
 
+/// As `printf`, to the host's console, which is flushed.
+[[gnu::format(printf, 1, 2)]] KTPLATFORM_API int utPrintf(const char* aFormat, ...);
+
 /// Copies what fits before the final zero and returns the length of the copy.
 KTPLATFORM_API std::size_t utStrncpy(char* aBuffer, const char* aText, std::size_t aSize);
 
