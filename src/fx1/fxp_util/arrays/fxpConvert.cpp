@@ -23,8 +23,7 @@ namespace {
 /// A conversion on the fast roads. Both parts of a complex element are converted alike, so it counts in parts.
 ///
 /// It alternates between two steps. A run converts parts up to the first one that wraps or saturates. Since more of
-/// those may follow, the lanes then take one batch. Short arrays aren't worth looking up the plain runs, and start with
-/// the lanes.
+/// those may follow, the lanes then take one batch.
 class FastConversion {
 public:
     /// `aZero` is the imaginary part that real inputs get in a complex output; null if they need none.
@@ -62,7 +61,8 @@ public:
     }
 
 private:
-    static constexpr std::size_t kFew = 8, kShort = 128;
+    static constexpr std::size_t kFew = 8;     ///< so many parts are computed faster one by one than in a batch
+    static constexpr std::size_t kShort = 128; ///< and so many faster in a batch than by looking up the plain runs
 
     /// Fills a block with the only element of the input.
     void repeat(char* aBlock, char const* aElement) const
@@ -92,7 +92,6 @@ private:
     {
         if (fRuns) return fRuns.convertLeading(aIn, aOut, aCount);
         if (fParts > kFew || fZero != nullptr) return 0;
-        // For so few values, the passes of a batch would cost more than they save.
         auto const& [map, range] = *fLanes;
         const LaneRange word(fReadType, FXP_OVERFLOW_WRAP); // drops the bits above the input's word
         const int inLength = fReadType.wordLength, outLength = fOutArray.dataType->wordLength;

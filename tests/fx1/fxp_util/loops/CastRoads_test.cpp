@@ -391,7 +391,7 @@ TEST(CastRoads, FollowEachChangeOfChoicesClientAndSwitches)
         if (!isPlanned || row.outArray.numElements < 8 || row.outArray.numElements > 129) continue;
         ++rows;
         for (int change = 0; change < 3 * Circumstances::kAspects; ++change) {
-            row.circumstances.change(random, Circumstances::kAspects - 1 - change / 3);
+            row.circumstances.change(random, change / 3);
             ASSERT_TRUE(roadsAgree(row)) << "seed " << seed << ", change " << change;
         }
     }
