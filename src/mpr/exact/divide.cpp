@@ -1,5 +1,6 @@
 #include "mpr/exact/divide.h"
 
+#include "mpr/exact/roundedQuotient.h"
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
 
@@ -87,8 +88,7 @@ Quotient divide(ExactValue const& aDividend, ExactValue const& aDivisor, fxpData
         dividend = tooLong + shiftedModulo(dividend, up, modulus);
     }
 
-    const bool simplestIsZero = aRounding == FXP_ROUND_SIMPLEST && !aHardwareRoundsToFloor;
-    if (simplestIsZero || aRounding > FXP_ROUND_CONVERGENT) aRounding = FXP_ROUND_ZERO;
+    aRounding = quotientRounding(aRounding, aHardwareRoundsToFloor);
 
     // A machine integer has room for two more bits than the dividend and for one more than the type.
     if (std::max({dividend.length(), divisor.length(), std::int64_t{length}}) <= 125)

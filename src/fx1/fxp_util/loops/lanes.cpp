@@ -14,7 +14,6 @@
 #include <cmath>
 #include <cstring>
 #include <limits>
-#include <numeric>
 
 namespace {
 
@@ -284,15 +283,15 @@ void LaneBatch::negate(Lane* aLanes, LaneRange const& aRange)
 void LaneBatch::multiply(Lane* aProducts, Lane const* aFirst, Lane const* aSecond, LaneProduct const& aProduct)
 {
     LaneRange const& range = aProduct.cast.range;
-    if (!aProduct.longCast) {
+    if (aProduct.longOutType == nullptr) {
         if (multiplyPass(aProducts, aFirst, aSecond, count, aProduct.cast)) fitOutliers(aProducts, range);
         return;
     }
-    const auto [productType, outType, rounding] = *aProduct.longCast;
+    const fxpDataTypeProp productType = makeFixedPoint(true, 2 * kLaneBits + 1, aProduct.longExponent);
     const fxpModeOverflow overflow = range.wraps ? FXP_OVERFLOW_WRAP : FXP_OVERFLOW_SATURATE;
     for (std::size_t lane = 0; lane < count; ++lane) {
-        const auto [value, event] =
-            mpr::cast(Int128{aFirst[lane]} * aSecond[lane], productType, outType, rounding, overflow);
+        const auto [value, event] = mpr::cast(Int128{aFirst[lane]} * aSecond[lane], productType, *aProduct.longOutType,
+                                              aProduct.longRounding, overflow);
         aProducts[lane] = Lane(value);
         mark(lane, event != mpr::Event::none, range);
     }
@@ -309,7 +308,7 @@ void LaneBatch::divide(Lane* aQuotients, Lane const* aDividends, Lane const* aDi
             if (asDouble(aDivisors[lane]) != 0.0) continue;
             if (!aDivision.keepsNaNs && std::isnan(asDouble(aQuotients[lane])))
                 aQuotients[lane] = asLane(-std::numeric_limits<double>::quiet_NaN());
-            mark(lane, kElementRoad, range);
+            markForElementRoad(lane);
         }
         return;
     }
@@ -328,7 +327,25 @@ void LaneBatch::divide(Lane* aQuotients, Lane const* aDividends, Lane const* aDi
 void LaneBatch::takeMarks(std::size_t aLane, LaneBatch const& aTerms)
 {
     if (!aTerms.fHasMarks) return;
-    openMarks(aTerms.fWraps)[aLane] += std::accumulate(aTerms.fMarks, aTerms.fMarks + aTerms.count, Lane{0});
+    Lane events = 0, bits = 0;
+    for (std::size_t lane = 0; lane < aTerms.count; ++lane) {
+        events += aTerms.fMarks[lane] & ~kElementRoad;
+        bits |= aTerms.fMarks[lane];
+    }
+    Lane& marks = openMarks(aTerms.fWraps)[aLane];
+    marks = (marks + events) | (bits & kElementRoad);
+}
+
+void LaneBatch::markForElementRoad(std::size_t aLane)
+{
+    if (Lane* const marks = openMarks(fWraps)) marks[aLane] |= kElementRoad;
+}
+
+void LaneBatch::markNegativeZeros(Lane const* aLanes)
+{
+    if (!logsValues(fBlock)) return;
+    for (std::size_t lane = 0; lane < count; ++lane)
+        if (aLanes[lane] == asLane(-0.0)) markForElementRoad(lane);
 }
 
 void LaneBatch::mark(std::size_t aLane, Lane aEvents, LaneRange const& aRange)

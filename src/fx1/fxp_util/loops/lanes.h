@@ -110,17 +110,22 @@ struct LaneCast {
     IntegerMap<Lane> map;
     LaneRange range;
 
-    /// Multiplies magnitudes of up to 2^aBits by 2^aUp, rounds and fits them. Nothing when a lane would be too short.
+    /// Sets up a new map to multiply magnitudes of up to 2^aBits by 2^aUp and round them. Returns false when a lane
+    /// would be too short.
+    bool setShift(int aBits, std::int64_t aUp, fxpModeRounding aRounding)
+    {
+        // Less than a half is left after two more bits than the value has, and dropping further ones changes nothing.
+        const std::int64_t up = std::max<std::int64_t>(aUp, 0), drop = std::clamp<std::int64_t>(-aUp, 0, aBits + 2);
+        if (std::max(aBits + up, drop) > kLaneBits) return false;
+        map.factor = Lane{1} << up;
+        map.setRounding(int(drop), aRounding);
+        return true;
+    }
     static std::optional<LaneCast> shift(int aBits, std::int64_t aUp, fxpModeRounding aRounding, LaneRange aRange)
     {
         std::optional<LaneCast> cast; // built where it is returned: a copy would cost a short call a third of its time
-        if (aBits + std::max<std::int64_t>(aUp, 0) > kLaneBits) return cast;
-        // Less than a half is left after two more bits than the value has, and dropping further ones changes nothing.
-        const int drop = int(std::clamp<std::int64_t>(-aUp, 0, aBits + 2));
-        if (drop > kLaneBits) return cast;
         cast.emplace().range = aRange;
-        cast->map.factor = Lane{1} << std::max<std::int64_t>(aUp, 0);
-        cast->map.setRounding(drop, aRounding);
+        if (!cast->setShift(aBits, aUp, aRounding)) cast.reset();
         return cast;
     }
     /// From one binary point to another. The caller has checked that slopes and biases don't matter.
@@ -136,12 +141,10 @@ struct LaneCast {
 /// How the products of two types come into a third one.
 struct LaneProduct {
     LaneCast cast;
-    /// Where a lane is too short for them, products are cast one at a time from 128 bits, and only `cast.range` is set.
-    struct Long {
-        fxpDataTypeProp productType, outType;
-        fxpModeRounding rounding;
-    };
-    std::optional<Long> longCast = {};
+    // Where a lane is too short for them, products are cast one at a time from 128 bits, and `cast.map` isn't used.
+    fxpDataTypeProp const* longOutType = nullptr;
+    int longExponent = 0; ///< of the exact products
+    fxpModeRounding longRounding = FXP_ROUND_FLOOR;
 };
 
 /// How quotients are computed: (dividend << dividendUp) / (divisor << divisorUp), rounded and fitted.
@@ -187,11 +190,15 @@ public:
     /// Divisions by zero and quotients that wrap are marked for the element road.
     void divide(Lane* aQuotients, Lane const* aDividends, Lane const* aDivisors, LaneDivision const& aDivision);
 
-    /// Names values that the element road logs. The logging type has the word length and signedness of their own type.
-    /// With a vector, they are collected there instead.
-    void log(Lane const* aLanes, fxpDataTypeProp const& aLoggingType, std::vector<double>* aValues = nullptr) const
+    /// Names values that the element road logs, in a logging type that has the mode and word length of their own. With
+    /// a vector, they are collected there instead.
+    ///
+    /// A batch logs step by step and not element by element, which the client's own log can't tell but for one thing:
+    /// of 0 and -0, the first stays its minimum or maximum. So a lane that logs a -0 is marked for the element road.
+    void log(Lane const* aLanes, fxpDataTypeProp const& aLoggingType, std::vector<double>* aValues = nullptr)
     {
         if (logs()) logLanes(aLanes, aLoggingType, aValues);
+        if (fDuty == Duty::marks && !isFixedPoint(aLoggingType)) markNegativeZeros(aLanes);
     }
     bool logs() const { return fDuty == Duty::logs; }
 
@@ -201,11 +208,11 @@ public:
 
     /// Counts further wraps or saturations for a lane.
     void mark(std::size_t aLane, Lane aEvents, LaneRange const& aRange);
-    /// A mark from this one up sends its lane down the element road.
+    /// This bit of a mark sends its lane down the element road.
     static constexpr Lane kElementRoad = Lane{1} << 56;
     /// How often each lane has wrapped or saturated; null when none has, or nobody asks.
     Lane const* marks() const { return fHasMarks ? fMarks : nullptr; }
-    /// Whether the marks stand for wraps or for saturations: one operation has only one of them.
+    /// Whether the marks count wraps or saturations: an operation has only one of the two.
     bool wraps() const { return fWraps; }
 
     const std::uint64_t start; ///< the index of the first element
@@ -218,6 +225,8 @@ public:
 private:
     /// Null when nobody asks for marks.
     Lane* openMarks(bool aWraps);
+    void markForElementRoad(std::size_t aLane);
+    void markNegativeZeros(Lane const* aLanes);
     void fitOutliers(Lane* aLanes, LaneRange const& aRange);
     void logLanes(Lane const* aLanes, fxpDataTypeProp const& aLoggingType, std::vector<double>* aValues) const;
 
@@ -237,7 +246,7 @@ using ElementFunction = FunctionRef<tssvDiagnosticImpl*(std::uint64_t)>;
 /// the operation, which leaves the marked element and all later ones as they were. The block holds no error at the
 /// start.
 ///
-/// `aElement` is called for marked elements while values are logged, and where the batch needs the element road.
+/// `aElement` is called for marked elements while values are logged, and where the batch or the mark asks for it.
 tssvDiagnosticImpl* runLanes(fxpBlockProperties* aBlock, Strided const& aOut, bool aIsComplex, std::uint64_t aEnd,
                              LaneFunction aCompute, ElementFunction aElement, std::uint64_t aStart = 0);
 

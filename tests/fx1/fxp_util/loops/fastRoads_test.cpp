@@ -1,5 +1,6 @@
 #include "client/blockClient.h"
 #include "client/testClient.h"
+#include "fx1/fxp_util/valueArray.h"
 #include "ownNames.h"
 
 #include <ktplatform/dataManager.h>
@@ -163,6 +164,7 @@ private:
             if (family == floating || (family == mixed && oneIn(3))) type = oneIn(2) ? kDoubleType : kSingleType;
             if (family == mixed && oneIn(12)) type = anyOf({kBooleanType, kHalfType});
         }
+        if (family == machine && oneIn(2)) aCall.out.type.wordLength = 32;
         if (isAlike || !aCall.isBinary()) aCall.second.type = aCall.first.type;
         aCall.choices = {fxpModeRounding(between(0, oneIn(20) ? 7 : 6)), fxpModeOverflow(between(0, 1)), 2};
 
@@ -221,7 +223,7 @@ private:
         }
         if (!aCall.isBinary()) second.shape({0, 1});
 
-        if (oneIn(2)) return;
+        if (!oneIn(3)) return;
         first.isComplex = fOperation == reciprocal ? oneIn(10) : !oneIn(3);
         second.isComplex = aCall.isBinary() && (fOperation == divide ? oneIn(10) : !oneIn(3));
         out.isComplex = !oneIn(10);
@@ -233,7 +235,7 @@ private:
         fxpDataTypeProp const& type = aArray.type;
         const int length = std::min(type.wordLength, 64), usual = oneIn(3) ? length : between(1, (length + 1) / 2);
         const int rarity = anyOf({3, 100, 100000, 100000});
-        const bool hasJunk = oneIn(4) && length < 64;
+        const bool hasJunk = oneIn(4) && length < 64, hasNegatives = oneIn(2);
         for (std::size_t part = 0; part < aArray.parts(); ++part) {
             const bool isRare = oneIn(rarity);
             std::uint64_t bits = fRandom();
@@ -248,7 +250,7 @@ private:
             constexpr double kInfinity = std::numeric_limits<double>::infinity();
             const double special = &aArray == &aCall.first ? std::numeric_limits<double>::quiet_NaN() : 1e-310;
             const double value = isRare ? anyOf({0.0, -0.0, kInfinity, -kInfinity, special, 3e38, 1e-42, 2.5})
-                                        : std::ldexp(double(std::int64_t(bits)), between(-70, -55));
+                                        : std::ldexp(double(std::int64_t(bits >> !hasNegatives)), between(-70, -55));
             const float single = float(value);
             std::memcpy(place, isDoubleMode(type) ? static_cast<void const*>(&value) : &single, aArray.partSize());
         }
@@ -266,9 +268,7 @@ private:
             const std::size_t touching = last.offset + last.bytes();
             out.offset =
                 anyOf({last.offset, last.offset, last.offset, last.offset + last.partSize(), touching, touching - 1});
-            if (oneIn(6))
-                std::swap(out.offset, last.offset),
-                    out.offset = std::max(out.offset, aCall.isBinary() ? aCall.first.offset + aCall.first.bytes() : 0);
+            if (oneIn(6)) std::swap(out.offset, last.offset);
         }
         aCall.memory.assign(std::max(out.offset + out.bytes(), last.offset + last.bytes()) + 16, 99);
         for (Array const* const array : {&out, &aCall.first, &aCall.second}) drawValues(aCall, *array);
@@ -474,7 +474,7 @@ struct FastRoads : testing::TestWithParam<Operation> {};
 
 TEST_P(FastRoads, LeaveWhatTheElementRoadLeaves)
 {
-    constexpr int kCalls = 2500;
+    constexpr int kCalls = 4000;
     RandomCalls calls(GetParam());
     for (int index = 0; index < kCalls; ++index) {
         const Call call = calls.next();
@@ -491,5 +491,16 @@ INSTANTIATE_TEST_SUITE_P(Random, FastRoads,
                          testing::Values(convert, negate, add, subtract, sumRuns, addRuns, subtractRuns,
                                          squareMagnitudes, reciprocal, multiply, multiplyAccumulate, dotProduct,
                                          matrixProduct, matrixAccumulate, divide));
+
+// Element by element the log sees 1, 0, -0 and 5. Logging all terms before all sums would put the -0 first.
+TEST(FloatingFastRoads, LogTheFirstOfTwoZerosAsTheMinimum)
+{
+    TestBlock block;
+    fxpLogStruct_Init(&block, 1, false);
+    ValueArray out(kDoubleType, {-1.0, 5.0}), in(kDoubleType, {1.0, -0.0});
+    const fxpOperationChoices choices = {FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP, 2};
+    EXPECT_EQ(fxpAccumPos(&block, out.data(), &out.fTag, in.data(), &in.fTag, &choices), nullptr);
+    EXPECT_EQ(std::bit_cast<std::uint64_t>(block.log().minimum), 0U);
+}
 
 } // namespace
