@@ -311,7 +311,7 @@ BENCHMARK(shortCallFromDouble);
 /// four threads make than one.
 void alternatingScalings(benchmark::State& aState)
 {
-    constexpr int kThreads = 4, kRounds = 100'000;
+    constexpr int kThreads = 4, kRounds = 1'000'000;
     using Call = Conversion<std::int16_t, std::int16_t>;
     std::deque<Call> calls;
     for (int thread = 0; thread < kThreads; ++thread) {
