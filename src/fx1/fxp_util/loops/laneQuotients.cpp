@@ -24,8 +24,7 @@ std::optional<LaneDivision> integerDivision(fxpBlockProperties* aBlock, fxpDataT
     const bool floors = aChoices.rounding == FXP_ROUND_SIMPLEST &&
                         hardwareOf(clientOrNull(aBlock)).getHWIntDivRndMode() == HW_ROUND_FLOOR;
     division.rounding.setRounding(2, mpr::quotientRounding(aChoices.rounding, floors));
-    // Below 2^53 no quotient of doubles is rounded up to the next integer.
-    division.fitsDoubles = bits < std::numeric_limits<double>::digits;
+    division.fitsDoubles = bits <= LaneDivision::kBitsInDoubles;
     return division;
 }
 

@@ -173,6 +173,19 @@ KTVARNEX_FOR_EACH_CPU bool sumPass(Lane& aTotal, Lane const* aTerms, std::size_t
     return true;
 }
 
+/// aDividend / aDivisor for magnitudes up to 2^LaneDivision::kBitsInDoubles. Their quotient as a double is never
+/// rounded up to the next integer. Most vector units can't convert between doubles and 64-bit integers, so this adds a
+/// constant beside which a double has no fraction: the low bits of the sum are the nearest integer.
+Lane divideAsDoubles(Lane aDividend, Lane aDivisor)
+{
+    constexpr double kDropsFraction = 0x1.8p52;
+    const auto toDouble = [](Lane aValue) { return asDouble(aValue + asLane(kDropsFraction)) - kDropsFraction; };
+    const double quotient = toDouble(aDividend) / toDouble(aDivisor);
+    const Lane nearest = asLane(quotient + kDropsFraction) - asLane(kDropsFraction);
+    const bool isBeyond = (asLane(toDouble(nearest)) & ~kSignBit) > (asLane(quotient) & ~kSignBit);
+    return nearest - (isBeyond ? (nearest < 0 ? -1 : 1) : 0);
+}
+
 /// Rounds the quotients but doesn't fit them, and tells whether any lane needs a second look: it has the divisor 0, or
 /// its quotient lies outside the range before or after it is rounded. `aFloors` receives the quotients rounded down.
 KTVARNEX_FOR_EACH_CPU bool dividePass(Lane* __restrict aQuotients, Lane* __restrict aFloors, Lane const* aDividends,
@@ -198,7 +211,7 @@ KTVARNEX_FOR_EACH_CPU bool dividePass(Lane* __restrict aQuotients, Lane* __restr
         }
     };
     if (division.fitsDoubles)
-        divideWith([](Lane aDividend, Lane aDivisor) { return Lane(double(aDividend) / double(aDivisor)); });
+        divideWith([](Lane aDividend, Lane aDivisor) { return divideAsDoubles(aDividend, aDivisor); });
     else
         divideWith([](Lane aDividend, Lane aDivisor) { return aDividend / aDivisor; });
     return zeros != 0 || !division.range.holdsOffset(offsets);

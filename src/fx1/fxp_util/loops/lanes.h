@@ -149,10 +149,12 @@ struct LaneProduct {
 
 /// How quotients are computed: (dividend << dividendUp) / (divisor << divisorUp), rounded and fitted.
 struct LaneDivision {
+    static constexpr int kBitsInDoubles = 50;
+
     LaneRange range;
     int dividendUp = 0, divisorUp = 0;
     IntegerMap<Lane> rounding = {}; ///< drops two bits
-    bool fitsDoubles = false;       ///< both operands are exact as doubles, which are faster to divide
+    bool fitsDoubles = false;       ///< no operand exceeds 2^kBitsInDoubles: doubles are faster to divide
     bool keepsNaNs = false;         ///< a floating 0 or NaN by 0 is what the processor makes of it, not the default NaN
 };
 

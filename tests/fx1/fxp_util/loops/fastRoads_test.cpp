@@ -157,7 +157,7 @@ private:
         for (Array* const array : {&aCall.first, &aCall.second, &aCall.out}) {
             const int length = family == machine ? anyOf({8, 16, 32})
                                : oneIn(2)        ? between(1, 32)
-                                          : anyOf({8, 12, 16, 24, 31, 32, 33, 40, 52, 53, 54, 61, 62, 63, 64, 64, 70});
+                                          : anyOf({8, 12, 16, 24, 31, 32, 33, 40, 50, 51, 53, 61, 62, 63, 64, 64, 70});
             fxpDataTypeProp& type = array->type = makeFixedPoint(!oneIn(3), length, between(-20, 6));
             if (family == scaled) type.slopeAdjustmentFactor = anyOf({1.0, 1.25, 1.5, 1.5, 1.1});
             if (family == scaled && oneIn(fOperation == convert ? 2 : 8)) type.bias = anyOf({1.0, -3.5});
@@ -183,7 +183,7 @@ private:
         // Shifts that just fill the output, a lane or a double, and those that leave nothing.
         const int up =
             anyOf({0, 0, between(-20, 20), out.wordLength - bits + between(-3, 1), 62 - bits + between(-1, 3),
-                   53 - bits + between(-1, 2), -bits + between(-3, 2), between(-70, 70)});
+                   51 - bits + between(-1, 4), -bits + between(-3, 2), between(-70, 70)});
         out.fixedExponent = exponent - (family == machine && oneIn(2) ? 0 : up);
     }
 
