@@ -79,6 +79,14 @@
 #include <ktvarnex/fx1/fxp_util/arrays/quotientArrays.h>
 #include <ktvarnex/fx1/fxp_util/arrays/realWorldArrays.h>
 #include <ktvarnex/fx1/fxp_util/arrays/sumArrays.h>
+#include <ktvarnex/fx1/fxp_util/elementwise/absAndConj.h>
+#include <ktvarnex/fx1/fxp_util/elementwise/bitwiseArrays.h>
+#include <ktvarnex/fx1/fxp_util/elementwise/deadZone.h>
+#include <ktvarnex/fx1/fxp_util/elementwise/extremes.h>
+#include <ktvarnex/fx1/fxp_util/elementwise/logic.h>
+#include <ktvarnex/fx1/fxp_util/elementwise/power2Gain.h>
+#include <ktvarnex/fx1/fxp_util/elementwise/relational.h>
+#include <ktvarnex/fx1/fxp_util/elementwise/thinRegions.h>
 #include <ktvarnex/fx1/fxp_util/scalar/CastMixFloatFixptRealization.h>
 #include <ktvarnex/fx1/fxp_util/scalar/bitwise.h>
 #include <ktvarnex/fx1/fxp_util/scalar/comparison.h>

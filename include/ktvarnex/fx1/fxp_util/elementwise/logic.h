@@ -1,0 +1,44 @@
+#pragma once
+
+#include <ktvarnex/client/fxpBlockProperties.h>
+#include <ktvarnex/export.h>
+#include <ktvarnex/type_basic/fxpArrayProp.h>
+#include <ktvarnex/type_basic/modes.h>
+
+/// Logical operators on real arrays of any types. An element is true when its real-world value is not 0, so a NaN is
+/// true. True is written as 1, or as the nearest value that the output's type holds, and false likewise as 0.
+///
+/// Nothing is logged, and only failed checks are reported. The choices aren't read and may be null.
+
+// All input elements into an output of one element. Without elements the answer is false, also for AND.
+
+KTVARNEX_API tssvDiagnosticImpl* fxpOrCollapse(fxpBlockProperties* aBlock, void* aOut,
+                                               fxpArrayProp_tag const* aOutArray, void const* aIn,
+                                               fxpArrayProp_tag const* aInArray, fxpOperationChoices const* aChoices);
+KTVARNEX_API tssvDiagnosticImpl* fxpAndCollapse(fxpBlockProperties* aBlock, void* aOut,
+                                                fxpArrayProp_tag const* aOutArray, void const* aIn,
+                                                fxpArrayProp_tag const* aInArray, fxpOperationChoices const* aChoices);
+KTVARNEX_API tssvDiagnosticImpl* fxpXorCollapse(fxpBlockProperties* aBlock, void* aOut,
+                                                fxpArrayProp_tag const* aOutArray, void const* aIn,
+                                                fxpArrayProp_tag const* aInArray, fxpOperationChoices const* aChoices);
+
+// Each output element is combined with its input element. An input of one element serves all, an empty one is false.
+
+KTVARNEX_API tssvDiagnosticImpl* fxpOrEqual(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
+                                            void const* aIn, fxpArrayProp_tag const* aInArray,
+                                            fxpOperationChoices const* aChoices);
+KTVARNEX_API tssvDiagnosticImpl* fxpAndEqual(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
+                                             void const* aIn, fxpArrayProp_tag const* aInArray,
+                                             fxpOperationChoices const* aChoices);
+KTVARNEX_API tssvDiagnosticImpl* fxpXorEqual(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
+                                             void const* aIn, fxpArrayProp_tag const* aInArray,
+                                             fxpOperationChoices const* aChoices);
+
+/// Writes the truth of each input element.
+KTVARNEX_API tssvDiagnosticImpl* fxpCleanBoolean(fxpBlockProperties* aBlock, void* aOut,
+                                                 fxpArrayProp_tag const* aOutArray, void const* aIn,
+                                                 fxpArrayProp_tag const* aInArray, fxpOperationChoices const* aChoices);
+/// Writes the opposite.
+KTVARNEX_API tssvDiagnosticImpl* fxpComplement(fxpBlockProperties* aBlock, void* aOut,
+                                               fxpArrayProp_tag const* aOutArray, void const* aIn,
+                                               fxpArrayProp_tag const* aInArray, fxpOperationChoices const* aChoices);

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <ktvarnex/client/fxpBlockProperties.h>
+#include <ktvarnex/export.h>
+#include <ktvarnex/type_basic/fxpArrayProp.h>
+#include <ktvarnex/type_basic/modes.h>
+
+#include <cstdint>
+
+/// Relational operators on arrays and on single thin values. "Less" means that the first operand is below the second.
+/// A pair with a NaN is unordered: it is "not equal", and nothing else.
+
+enum fxpComparisonType : std::uint32_t {
+    FXP_COMPARE_EQ = 0,
+    FXP_COMPARE_NE = 1,
+    FXP_COMPARE_LT = 2,
+    FXP_COMPARE_LE = 3,
+    FXP_COMPARE_GE = 4,
+    FXP_COMPARE_GT = 5,
+    FXP_COMPARE_SIGN = 6, ///< the order itself: -1 less, 0 equal, 1 greater, 2 unordered
+};
+
+/// Casts both inputs into `aCompareType`, compares them there, and writes 1 or 0 as the output's type holds them. The
+/// sign of an unordered pair is written as 1. An input of one element serves all output elements. Only equality and
+/// inequality take complex inputs; the output gets one value an element even then. Nothing is logged.
+KTVARNEX_API tssvDiagnosticImpl* fxpCompare(fxpBlockProperties* aBlock, fxpComparisonType aOperator, void* aOut,
+                                            fxpArrayProp_tag const* aOutArray, fxpDataTypeProp const* aCompareType,
+                                            void const* aFirst, fxpArrayProp_tag const* aFirstArray,
+                                            void const* aSecond, fxpArrayProp_tag const* aSecondArray,
+                                            fxpOperationChoices const* aChoices);
+
+/// Replaces the order in `aResult` by the operator's answer. An unknown operator is reported and leaves the order.
+KTVARNEX_API tssvDiagnosticImpl* fxpGetCompResult(fxpComparisonType aOperator, fxpBlockProperties* aBlock,
+                                                  int* aResult);
+
+/// Compares in the first operand's type, into which the second one is cast. The result is 0 if the client stops the
+/// cast.
+KTVARNEX_API tssvDiagnosticImpl* fxpScCompare(fxpBlockProperties* aBlock, fxpComparisonType aOperator,
+                                              void const* aFirst, fxpDataTypeProp const* aFirstType,
+                                              void const* aSecond, fxpDataTypeProp const* aSecondType,
+                                              fxpOperationChoices const* aChoices, int* aResult);
+
+// These two round to nearest and saturate when the choices are null. The result is -10 if the client stops a cast.
+
+/// Compares as precisely as the two types allow.
+KTVARNEX_API tssvDiagnosticImpl* fxpScCompare2(fxpBlockProperties* aBlock, fxpComparisonType aOperator,
+                                               void const* aFirst, fxpDataTypeProp const* aFirstType,
+                                               void const* aSecond, fxpDataTypeProp const* aSecondType, int* aResult,
+                                               fxpOperationChoices const* aChoices);
+/// Casts both operands into `aCompareType`.
+KTVARNEX_API tssvDiagnosticImpl*
+fxpScCompareBySpecifiedCompareType(fxpBlockProperties* aBlock, fxpComparisonType aOperator, void const* aFirst,
+                                   fxpDataTypeProp const* aFirstType, void const* aSecond,
+                                   fxpDataTypeProp const* aSecondType, fxpDataTypeProp const* aCompareType,
+                                   int* aResult, fxpOperationChoices const* aChoices);

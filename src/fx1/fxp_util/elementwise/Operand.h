@@ -1,0 +1,95 @@
+#pragma once
+
+#include "fx1/fxp_util/arrays/arrayFrame.h"
+#include "fx1/fxp_util/loops/CastRoads.h"
+#include "fx1/fxp_util/loops/fastRoads.h"
+#include "ownNames.h"
+
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+
+/// How many elements are cast, or otherwise held in a buffer, at a time. A power of two.
+constexpr std::size_t kRunLength = 512;
+/// Holds so many real elements of any plain type.
+using RunBuffer = char[kRunLength * sizeof(std::uint64_t)];
+
+/// Casts one value, and plans the cast if it is the first. Returns the diagnostic of either.
+tssvDiagnosticImpl* castValue(CastRoads& aCast, fxpScalarOversized& aOut, fxpScalarOversized const& aIn);
+
+/// An input of an element-wise operation, in the type in which the operation computes. It is read either one element
+/// at a time, as fat values, or in runs of containers for a plain loop. The arguments must outlive it.
+class Operand {
+public:
+    /// An input that is cast into `aType`.
+    Operand(fxpBlockProperties* aBlock, void const* aData, fxpArrayProp_tag const& aArray, fxpDataTypeProp const& aType,
+            fxpOperationChoices const& aChoices)
+        : Operand(aData, aArray)
+    {
+        fType = &aType;
+        if (!sameType(aType, *aArray.dataType)) fCast.emplace(aBlock, aType, *aArray.dataType, aChoices);
+    }
+    /// An input that keeps its own type.
+    Operand(void const* aData, fxpArrayProp_tag const& aArray) : fData(aData), fArray(aArray), fType(aArray.dataType) {}
+
+    fxpDataTypeProp const& type() const { return *fType; }
+    std::uint64_t count() const { return fArray.numElements; }
+    bool isComplex() const { return fArray.isComplex != 0; }
+
+    // One element at a time.
+
+    /// False behind the last element, whose value then stays.
+    bool has(std::uint64_t aIndex) const { return aIndex < fArray.numElements; }
+    /// Each reads a part of an element that the input has, and casts it.
+    tssvDiagnosticImpl* readReal(std::uint64_t aIndex) { return read(real, elementAddress(fData, fArray, aIndex)); }
+    tssvDiagnosticImpl* readImaginary(std::uint64_t aIndex)
+    {
+        return read(imaginary, elementAddress(fData, fArray, aIndex) + fArray.elementSize);
+    }
+    /// Casts a value of the input's own type in place.
+    tssvDiagnosticImpl* cast(fxpScalarOversized& aValue) { return fCast ? castValue(*fCast, aValue, aValue) : nullptr; }
+
+    fxpScalarOversized real = {}, imaginary = {};
+
+    // In runs.
+
+    /// Whether the input can be read in runs while the output is written. The operation's type must be plain.
+    bool prepareRuns(ArrayView aOut)
+    {
+        fIsRepeated = fArray.numElements != aOut.array.numElements;
+        return suitsFastRoad(aOut, {{fData, fArray}}) && !(fIsRepeated && isComplex()) && (!fCast || prepareCastRuns());
+    }
+    /// The same for an operation that writes nothing before it has read all.
+    bool prepareRuns() { return prepareRuns({fData, fArray}); }
+    /// Whether a single element serves a longer output. Its runs repeat `real`, which must have been read.
+    bool isRepeated() const { return fIsRepeated; }
+
+    /// Lets `run` begin at an index that is no lower than any before it. Returns how many elements lie there, at most
+    /// `aCount`: none if the cast of the first one has something to report.
+    std::size_t openRun(std::uint64_t aIndex, std::size_t aCount)
+    {
+        if (fCast || fIsRepeated) return openBuffer(aIndex, aCount);
+        fRun = elementAddress(fData, fArray, aIndex);
+        return aCount;
+    }
+    char const* run() const { return fRun; }
+
+private:
+    tssvDiagnosticImpl* read(fxpScalarOversized& aValue, char const* aThin)
+    {
+        fhpReformatThin2Fat(&aValue, fArray.dataType, aThin);
+        return cast(aValue);
+    }
+    bool prepareCastRuns();
+    std::size_t openBuffer(std::uint64_t aIndex, std::size_t aCount);
+
+    void const* const fData;
+    fxpArrayProp_tag const& fArray;
+    fxpDataTypeProp const* fType;
+    std::optional<CastRoads> fCast; ///< empty for equal types
+    std::optional<PlainRuns> fCastRuns;
+    bool fIsRepeated = false;
+    char const* fRun = nullptr;
+    std::uint64_t fBufferStart = 0, fBufferEnd = 0; ///< the indices of the elements in the buffer
+    alignas(16) RunBuffer fBuffer;
+};

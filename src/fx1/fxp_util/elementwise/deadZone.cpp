@@ -1,0 +1,94 @@
+#include <ktvarnex/fx1/fxp_util/elementwise/deadZone.h>
+
+#include "fx1/fxp_util/elementwise/elementLoop.h"
+#include "fx1/fxp_util/elementwise/plainLoops.h"
+#include "fx1/fxp_util/scalar/SumPlan.h"
+
+#include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
+
+#include <cstring>
+
+/// For types without a bias. Stops before a difference that overflows.
+static std::size_t deadZonePlain(char* aOut, char const* aIn, char const* aLower, char const* aUpper,
+                                 std::size_t aCount, fxpDataTypeProp const& aType)
+{
+    return withPlainType(aType, [=]<class Value>(Plain<Value> aPlain) {
+        using Bits = typename Plain<Value>::Bits;
+        const auto subtract = [=](std::size_t aIndex) {
+            const Value in = aPlain.read(aIn, aIndex), lower = aPlain.read(aLower, aIndex),
+                        upper = aPlain.read(aUpper, aIndex);
+            if constexpr (Plain<Value>::kIsFloating)
+                aPlain.write(aOut, aIndex, in > upper ? in - upper : in < lower ? in - lower : 0);
+            else
+                aPlain.write(aOut, aIndex, Value(in - (in > upper ? upper : std::max(in, lower))));
+        };
+        if constexpr (Plain<Value>::kIsFloating) {
+            return computeAll(aCount, subtract);
+        } else {
+            const auto overflows = [=](std::size_t aIndex) {
+                const Value in = aPlain.read(aIn, aIndex), lower = aPlain.read(aLower, aIndex),
+                            upper = aPlain.read(aUpper, aIndex);
+                const Bits above = Bits(Bits(in) - Bits(upper)), below = Bits(Bits(std::max(in, lower)) - Bits(in));
+                return (in > upper ? above : below) > (in > upper ? aPlain.mostPositive() : aPlain.mostNegative());
+            };
+            return computeLeading(aCount, overflows, subtract);
+        }
+    });
+}
+
+tssvDiagnosticImpl* fxpDeadZone(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
+                                void const* aIn, fxpArrayProp_tag const* aInArray, void const* aLower,
+                                fxpArrayProp_tag const* aLowerArray, void const* aUpper,
+                                fxpArrayProp_tag const* aUpperArray, fxpOperationChoices const* aChoices)
+{
+    const std::uint64_t count = aOutArray->numElements;
+    if (const auto stop = stopAtChecks(
+            aBlock, "fxpDeadZone",
+            {{differsInSize(*aInArray, count) || differsInSize(*aLowerArray, count) ||
+                  differsInSize(*aUpperArray, count),
+              "_nonscalarinputsbethesamesizeastheoutput"},
+             {(aInArray->isComplex | aLowerArray->isComplex | aUpperArray->isComplex | aOutArray->isComplex) != 0,
+              "_complexcasenotsupported"},
+             {(aLowerArray->isDiscontiguous | aUpperArray->isDiscontiguous) != 0,
+              "_neitherLoLimnorHiLimallowedbediscontiguous"}}))
+        return *stop;
+
+    const fxpArrayProp_tag outArray = asReal(*aOutArray), inArray = asReal(*aInArray),
+                           lowerArray = asReal(*aLowerArray), upperArray = asReal(*aUpperArray);
+    fxpDataTypeProp const &type = *outArray.dataType, &loggingType = *outArray.loggingDataType;
+    Operand in(aBlock, aIn, inArray, type, *aChoices);
+    Operand lower(aBlock, aLower, lowerArray, type, *aChoices);
+    Operand upper(aBlock, aUpper, upperArray, type, *aChoices);
+    const std::initializer_list<Operand*> inputs = {&in, &lower, &upper};
+    LoggedSteps step(aBlock, loggingType);
+
+    // The general road finds both when it first needs them.
+    std::optional<SumPlan> sum;
+    std::optional<fxpScalarUnionAll> zero;
+    const auto computeElement = [&](std::uint64_t aIndex) {
+        for (Operand* const input : inputs)
+            if (input->has(aIndex) && !step(input->readReal(aIndex))) return false;
+        char* const element = outputAddress(aOut, outArray, aIndex);
+        const bool isAbove = fxp_FAT_ValueCompareSameDT(&in.real, &upper.real, &type) == 1;
+        if (!isAbove && fxp_FAT_ValueCompareSameDT(&in.real, &lower.real, &type) != -1) {
+            if (!zero) fhpDtpZeroRwv2UnionAll(&loggingType, &zero.emplace());
+            std::memcpy(element, &*zero, fxpDataTypeProp_GetSize(&type));
+            return true;
+        }
+        if (!sum && !step(sum.emplace().prepare(aBlock, type, type, int(aChoices->rounding), int(aChoices->overflow))))
+            return false;
+        fxpScalarOversized difference = in.real;
+        if (!step(sum->subtract(difference, isAbove ? upper.real : lower.real))) return false;
+        fhpReformatFat2Thin(element, &difference, &type);
+        return true;
+    };
+    const auto computeRun = [&](std::uint64_t aStart, std::size_t aCount) {
+        return deadZonePlain(outputAddress(aOut, outArray, aStart), in.run(), lower.run(), upper.run(), aCount, type);
+    };
+    const bool suitsPlainLoop = isPlain(type) && type.bias == 0.0 && loggingType.bias == 0.0 &&
+                                std::ranges::all_of(inputs, [&](Operand* aInput) {
+                                    return aInput->prepareRuns({aOut, outArray});
+                                });
+    walkElements(aBlock, count, inputs, suitsPlainLoop, computeRun, computeElement);
+    return step.diagnostic();
+}

@@ -1,0 +1,90 @@
+#pragma once
+
+#include "client/clientQueries.h"
+#include "fx1/fxp_util/arrays/arrayFrame.h"
+#include "fx1/fxp_util/elementwise/Operand.h"
+#include "fx1/fxp_util/loops/BlockLog.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <initializer_list>
+#include <optional>
+
+/// The frame of the element-wise operations: their checks, and the loop over their elements.
+///
+/// An operation is written twice. Its general road computes one element of any type on fat values, and reports and logs
+/// it. Its plain loop computes a run of elements in machine types (plainLoops.h), and stops before an element of which
+/// the client would have to hear. Bits, reports and log never depend on the road.
+
+/// Nothing when the operation goes on, otherwise what it returns. An error that the block holds already stops it only
+/// after a failed check.
+inline std::optional<tssvDiagnosticImpl*> stopAtChecks(fxpBlockProperties* aBlock, char const* aOperation,
+                                                       std::initializer_list<ArrayCheck> aChecks)
+{
+    if (std::ranges::none_of(aChecks, &ArrayCheck::hasFailed)) return {};
+    tssvDiagnosticImpl* const diagnostic = reportFailedChecks(aBlock, aOperation, aChecks);
+    if (diagnostic == nullptr && !holdsError(aBlock)) return {};
+    return diagnostic;
+}
+
+// The checks that many operations share.
+
+inline ArrayCheck checkBothReal(fxpArrayProp_tag const& aOut, fxpArrayProp_tag const& aIn)
+{
+    return {aOut.isComplex != 0 || aIn.isComplex != 0, "_inputandoutputarenotallowedbecomplex"};
+}
+inline ArrayCheck checkRoomForImaginary(fxpArrayProp_tag const& aOut, fxpArrayProp_tag const& aIn)
+{
+    return {aOut.isComplex == 0 && aIn.isComplex != 0, "_outputbecomplexifinputcomplex"};
+}
+inline ArrayCheck checkSameSize(fxpArrayProp_tag const& aOut, fxpArrayProp_tag const& aIn)
+{
+    return {differsInSize(aIn, aOut.numElements), "_nonscalarinputbethesamesizeasoutput"};
+}
+inline ArrayCheck checkScalar(fxpArrayProp_tag const& aOut) { return {aOut.numElements != 1, "_outputbescalar"}; }
+
+/// Where a client lets a complex array pass for a real one, it counts as a real array of its element size.
+inline fxpArrayProp_tag asReal(fxpArrayProp_tag aArray)
+{
+    aArray.isComplex = 0;
+    return aArray;
+}
+
+/// Logs elements that lie in containers of the output's type, and returns their count. `BlockLog::suits` must hold.
+inline std::size_t logRun(fxpBlockProperties* aBlock, char const* aElements, fxpArrayProp_tag const& aOutArray,
+                          std::size_t aCount)
+{
+    BlockLog(aBlock, aElements, aOutArray).upTo(aCount * (aOutArray.isComplex != 0 ? 2 : 1));
+    return aCount;
+}
+
+/// Goes through the indices below `aCount` in order. Returns false when the general road has stopped the operation.
+///
+/// `aElement(index)` is the general road and returns whether to go on. `aPlainLoop(index, count)` finds the inputs at
+/// their `run()`, computes as many leading elements as it can, and returns that number. It is only called with
+/// `aIsPlain`, for which all inputs must have their runs prepared, and never while the block holds an error.
+template <class PlainLoop, class Element>
+bool walkElements(fxpBlockProperties const* aBlock, std::uint64_t aCount, std::initializer_list<Operand*> aInputs,
+                  bool aIsPlain, PlainLoop const& aPlainLoop, Element const& aElement)
+{
+    // A repeated input is cast, reported and logged once: by the general road, with the first element.
+    std::uint64_t generalEnd = aIsPlain ? std::ranges::any_of(aInputs, &Operand::isRepeated) : aCount;
+    // Where overflows are dense, attempts at a run cost more than they save. The pause between them then grows.
+    constexpr std::size_t kWorthwhileRun = 8, kLongestPause = 256;
+    std::size_t pause = 1;
+    for (std::uint64_t index = 0; index < aCount;) {
+        if (index >= generalEnd && !holdsError(aBlock)) {
+            std::size_t run = aCount - index;
+            for (Operand* const input : aInputs) run = input->openRun(index, run);
+            if (run != 0) run = aPlainLoop(index, run);
+            index += run;
+            if (run >= kWorthwhileRun) pause = 1;
+            if (run != 0) continue;
+            generalEnd = index + pause;
+            pause = std::min(2 * pause, kLongestPause);
+        }
+        if (!aElement(index++)) return false;
+    }
+    return true;
+}
