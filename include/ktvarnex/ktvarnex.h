@@ -64,6 +64,10 @@
 #include <ktvarnex/dataTypeUtil/stateChartTypes.h>
 #include <ktvarnex/dataTypeUtil/typeOperations.h>
 #include <ktvarnex/dataTypeUtil/typeRelations.h>
+#include <ktvarnex/fx1/fxp_algo_classifiers/CastOracle.h>
+#include <ktvarnex/fx1/fxp_algo_classifiers/FuseCastChain.h>
+#include <ktvarnex/fx1/fxp_algo_classifiers/Range.h>
+#include <ktvarnex/fx1/fxp_algo_classifiers/SplitCastResult.h>
 #include <ktvarnex/fx1/fxp_data/DataType.h>
 #include <ktvarnex/fx1/fxp_data/DataTypeRule.h>
 #include <ktvarnex/fx1/fxp_data/DataValue.h>
@@ -102,6 +106,7 @@
 #include <ktvarnex/fx1/fxp_util/scalar/scalarProducts.h>
 #include <ktvarnex/fx1/fxp_util/scalar/scalarSums.h>
 #include <ktvarnex/fx1/fxp_util/scalar/unitValues.h>
+#include <ktvarnex/fx1/fxp_util/selection/castPredicates.h>
 #include <ktvarnex/fx1/fxp_util/selection/fxpSumDerivedInfo.h>
 #include <ktvarnex/fx1/fxp_util/selection/relopConstant.h>
 #include <ktvarnex/fx1/fxp_util/selection/sumTypes.h>

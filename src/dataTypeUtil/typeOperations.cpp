@@ -54,6 +54,26 @@ fxpModeRounding resolveSimplestForDivision(VarnexClientInterface& aClient)
     return hardwareOf(aClient).getHWIntDivRndMode() == HW_ROUND_FLOOR ? FXP_ROUND_FLOOR : FXP_ROUND_ZERO;
 }
 
+std::unique_ptr<std::vector<fxpModeRounding>> getEquivalentRoundingModesForDivision(VarnexClientInterface& aClient,
+                                                                                    fxpDataTypeProp const& aDividend,
+                                                                                    fxpDataTypeProp const& aDivisor,
+                                                                                    fxpDataTypeProp const& aQuotient,
+                                                                                    fxpModeRounding aRounding)
+{
+    auto modes = std::make_unique<std::vector<fxpModeRounding>>(1, aRounding);
+    const bool dropsRemainder =
+        aRounding == FXP_ROUND_ZERO || aRounding == FXP_ROUND_FLOOR || aRounding == FXP_ROUND_SIMPLEST;
+    const bool allAreFixedPoint = isFixedPoint(aDividend) && isFixedPoint(aDivisor) && isFixedPoint(aQuotient);
+    if (aClient.isNullClient() || !dropsRemainder || !allAreFixedPoint) return modes;
+
+    const fxpModeRounding native = resolveSimplestForDivision(aClient);
+    if (!isSigned(aDividend) && !isSigned(aDivisor))
+        *modes = {native, native == FXP_ROUND_ZERO ? FXP_ROUND_FLOOR : FXP_ROUND_ZERO, FXP_ROUND_SIMPLEST};
+    else if (aRounding == native || aRounding == FXP_ROUND_SIMPLEST)
+        *modes = {native, FXP_ROUND_SIMPLEST};
+    return modes;
+}
+
 } // namespace VARNEX
 
 tssvDiagnosticImpl* fxpSlopeNormalize(fxpBlockProperties* aBlock, fxpDataTypeProp* aType)

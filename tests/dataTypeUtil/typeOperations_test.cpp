@@ -167,4 +167,36 @@ TEST(TargetHardware, DecidesWordLengthsAndDivision)
     EXPECT_EQ(wordLength, 128);
 }
 
+TEST(TypeOperations, ListTheRoundingsThatDivideAlike)
+{
+    using Modes = std::vector<fxpModeRounding>;
+    constexpr fxpModeRounding zero = FXP_ROUND_ZERO, floor = FXP_ROUND_FLOOR, simplest = FXP_ROUND_SIMPLEST;
+    constexpr fxpDataTypeProp u8 = makeFixedPoint(false, 8), s8 = makeFixedPoint(true, 8);
+    FxpClientFullPrecision floors({HW_MICROPROCESSOR, 8, 16, 32, 64, HW_ROUND_FLOOR}),
+        truncates({HW_MICROPROCESSOR, 8, 16, 32, 64, HW_ROUND_ZERO});
+    const struct {
+        VarnexClientInterface& client;
+        fxpDataTypeProp dividend, divisor, quotient;
+        fxpModeRounding rounding;
+        Modes expected;
+    } cases[] = {
+        {floors, u8, u8, s8, zero, {floor, zero, simplest}},
+        {truncates, u8, u8, u8, floor, {zero, floor, simplest}},
+        {floors, s8, u8, s8, zero, {zero}},
+        {floors, s8, u8, s8, floor, {floor, simplest}},
+        {truncates, u8, s8, s8, floor, {floor}},
+        {truncates, u8, s8, s8, simplest, {zero, simplest}},
+        {floors, u8, u8, u8, FXP_ROUND_NEAR, {FXP_ROUND_NEAR}},
+        {floors, kBooleanType, u8, u8, zero, {zero}},
+        {floors, u8, kHalfType, u8, floor, {floor}},
+        {floors, u8, u8, kDoubleType, zero, {zero}},
+        {getNullClient(), u8, u8, u8, simplest, {simplest}},
+    };
+    for (auto const& row : cases)
+        EXPECT_EQ(*VARNEX::getEquivalentRoundingModesForDivision(row.client, row.dividend, row.divisor, row.quotient,
+                                                                 row.rounding),
+                  row.expected)
+            << "row " << &row - cases;
+}
+
 } // namespace

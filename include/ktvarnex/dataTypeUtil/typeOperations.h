@@ -5,6 +5,7 @@
 #include <ktvarnex/type_basic/dataType.h>
 #include <ktvarnex/type_basic/modes.h>
 
+#include <memory>
 #include <utility>
 #include <vector>
 
@@ -17,6 +18,13 @@ KTVARNEX_API void slopeNormalize(VarnexClientInterface& aClient, fxpDataTypeProp
 
 /// Towards zero, unless the target's integer division rounds down. The null client has no target.
 KTVARNEX_API fxpModeRounding resolveSimplestForDivision(VarnexClientInterface& aClient);
+
+/// The rounding modes that give the same quotients as `aRounding` on the client's target, the cheapest one first. For
+/// the null client, or unless all three types are fixed point, that is `aRounding` alone.
+KTVARNEX_API std::unique_ptr<std::vector<fxpModeRounding>>
+getEquivalentRoundingModesForDivision(VarnexClientInterface& aClient, fxpDataTypeProp const& aDividend,
+                                      fxpDataTypeProp const& aDivisor, fxpDataTypeProp const& aQuotient,
+                                      fxpModeRounding aRounding);
 
 } // namespace VARNEX
 

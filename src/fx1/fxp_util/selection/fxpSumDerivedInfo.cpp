@@ -2,11 +2,11 @@
 
 #include "dataTypeUtil/promotionSteps.h"
 #include "dataTypeUtil/selectionSteps.h"
-#include "fx1/fxp_util/selection/castPredicates.h"
 #include "ownNames.h"
 
 #include <ktvarnex/dataTypeUtil/floatPromotion.h>
 #include <ktvarnex/dataTypeUtil/typeOperations.h>
+#include <ktvarnex/fx1/fxp_util/selection/castPredicates.h>
 #include <ktvarnex/tools/featureSwitches.h>
 
 #include <algorithm>
@@ -84,8 +84,8 @@ bool fxpSumDerivedInfo::canBeSigned(VarnexClientInterface const& aClient, fxpMod
     int top = type.wordLength + type.fixedExponent - 2;
     for (fxpDataTypeProp const* const input : {&fFirst, &fSecond}) {
         const int inputTop = input->wordLength + input->fixedExponent - 2 + (input->slopeAdjustmentFactor != 1.0);
-        if (VARNEX::castCanLosePrecision(*input, type) ||
-            VARNEX::signalCastCanBeOutOfBounds(aClient, *input, type, aRounding) || top <= inputTop)
+        if (bool(VARNEX::castCanLosePrecision(*input, type)) ||
+            bool(VARNEX::signalCastCanBeOutOfBounds(aClient, *input, type, aRounding)) || top <= inputTop)
             return false;
     }
     return true;
