@@ -91,6 +91,10 @@
 #include <ktvarnex/fx1/fxp_util/elementwise/power2Gain.h>
 #include <ktvarnex/fx1/fxp_util/elementwise/relational.h>
 #include <ktvarnex/fx1/fxp_util/elementwise/thinRegions.h>
+#include <ktvarnex/fx1/fxp_util/lookup/breakpointChecks.h>
+#include <ktvarnex/fx1/fxp_util/lookup/lookupMethods.h>
+#include <ktvarnex/fx1/fxp_util/lookup/prelookup.h>
+#include <ktvarnex/fx1/fxp_util/lookup/tableLookup.h>
 #include <ktvarnex/fx1/fxp_util/scalar/CastMixFloatFixptRealization.h>
 #include <ktvarnex/fx1/fxp_util/scalar/bitwise.h>
 #include <ktvarnex/fx1/fxp_util/scalar/comparison.h>

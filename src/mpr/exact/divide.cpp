@@ -45,10 +45,8 @@ template <class Int>
 static Quotient divideAligned(Int const& aDividend, Int const& aDivisor, fxpDataTypeProp const& aType,
                               fxpModeRounding aRounding, fxpModeOverflow aOverflow)
 {
-    // A last bit stands for whatever is left below the half: rounding asks for no more.
-    const Int halves = aDividend / aDivisor;
     const bool negative = (aDividend < 0) != (aDivisor < 0);
-    const Int quarters = (halves << 1) + Int(halves * aDivisor == aDividend ? 0 : negative ? -1 : 1);
+    const Int quarters = quotientInQuarters(aDividend, aDivisor);
 
     const auto [floor, early] = fit(quarters >> 2, aType, aOverflow);
     const Int rounded = shiftRounded(quarters, 2, aRounding);

@@ -5,6 +5,15 @@
 
 namespace mpr {
 
+/// A quotient with two bits below its unit, ready for `shiftRounded`. The dividend counts half units of the quotient.
+/// The last bit stands for whatever is left below the half: rounding asks for no more.
+template <class Int> Int quotientInQuarters(Int const& aDividend, Int const& aDivisor)
+{
+    const Int halves = aDividend / aDivisor;
+    const bool isNegative = (aDividend < 0) != (aDivisor < 0);
+    return (halves << 1) + Int(halves * aDivisor == aDividend ? 0 : isNegative ? -1 : 1);
+}
+
 struct Quotient {
     Integer value;
     Event event = Event::none;

@@ -8,6 +8,12 @@
 
 #include <string>
 
+void throwFailedCheck(fxpBlockProperties* aBlock, char const* aMessageId, bool aHasFailed)
+{
+    if (aHasFailed)
+        tssvThrowIExceptionFromDiagnostic(FixPt_ReportDiagnosticError(aBlock, {kUtilComponent, aMessageId}), nullptr);
+}
+
 tssvDiagnosticImpl* reportFailedChecks(fxpBlockProperties* aBlock, char const* aOperation,
                                        std::initializer_list<ArrayCheck> aChecks)
 {

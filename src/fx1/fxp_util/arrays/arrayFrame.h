@@ -30,6 +30,10 @@ struct ArrayCheck {
 tssvDiagnosticImpl* reportFailedChecks(fxpBlockProperties* aBlock, char const* aOperation,
                                        std::initializer_list<ArrayCheck> aChecks);
 
+/// The check of an operation that returns nothing: a diagnostic that comes back is thrown. A held error doesn't stop
+/// the next check.
+void throwFailedCheck(fxpBlockProperties* aBlock, char const* aMessageId, bool aHasFailed);
+
 /// Whether an input of several elements doesn't match the output.
 inline bool differsInSize(fxpArrayProp_tag const& aIn, std::uint64_t aOutCount)
 {
@@ -99,6 +103,7 @@ public:
     }
     /// The imaginary part of a complex output that has none.
     bool quantizeZero(fxpScalarOversized& aZero, fxpDataTypeProp const& aType, fxpOperationChoices const& aChoices);
+    bool logs() const { return fLogs; }
     /// Of the step that stopped; null when the client holds an error.
     tssvDiagnosticImpl* diagnostic() const { return fDiagnostic; }
 

@@ -140,12 +140,6 @@ private:
     SumPlan fSum;
 };
 
-void throwFailedCheck(fxpBlockProperties* aBlock, char const* aMessageId, bool aHasFailed)
-{
-    if (aHasFailed)
-        tssvThrowIExceptionFromDiagnostic(FixPt_ReportDiagnosticError(aBlock, {kUtilComponent, aMessageId}), nullptr);
-}
-
 } // namespace
 
 tssvDiagnosticImpl* fxpNRReciprocal(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,

@@ -117,8 +117,7 @@ tssvDiagnosticImpl* NetScalingStep::apply(fxpBlockProperties* aBlock, fxpScalarO
     return reportEvent(aBlock, event);
 }
 
-tssvDiagnosticImpl* NetScalingStep::applyLong(fxpBlockProperties* aBlock, fxpScalarOversized& aOut,
-                                              Int128 aStored) const
+tssvDiagnosticImpl* NetScalingStep::reportConstants(fxpBlockProperties* aBlock) const
 {
     for (NetScalingConstant const* const constant : {&fSlopeConstant, &fBiasConstant}) {
         if (constant->loss == FXP_LOSS_NONE) continue;
@@ -126,16 +125,35 @@ tssvDiagnosticImpl* NetScalingStep::applyLong(fxpBlockProperties* aBlock, fxpSca
             constant->report(aBlock, constant == &fBiasConstant ? FXP_NET_BIAS : FXP_NET_SLOPE);
         if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
     }
+    return nullptr;
+}
+
+/// Slope and bias are rounded each for itself, and only their sum has to fit.
+Integer NetScalingStep::scaleAndAddBias(Integer const& aProduct) const
+{
+    const Integer scaled = fDenominator ? divide(aProduct, makeFixedPoint(true, int(aProduct.length()) + 2)).value
+                                        : roundNearby({aProduct, fProductType}, fOutType.fixedExponent, fRounding);
+    return scaled + fBias.value_or(0);
+}
+
+tssvDiagnosticImpl* NetScalingStep::applyUnlimited(fxpBlockProperties* aBlock, Integer& aValue) const
+{
+    aValue = scaleAndAddBias(aValue * fFactor);
+    return reportConstants(aBlock);
+}
+
+tssvDiagnosticImpl* NetScalingStep::applyLong(fxpBlockProperties* aBlock, fxpScalarOversized& aOut,
+                                              Int128 aStored) const
+{
+    tssvDiagnosticImpl* const diagnostic = reportConstants(aBlock);
+    if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
 
     const Integer product = Integer::ofStored(aStored, isSigned(fInType)) * fFactor;
     if (!fBias)
         return fDenominator ? storeQuotient(aBlock, aOut, fOutType, divide(product, fOutType), fOverflow)
                             : storeLongProduct(aBlock, aOut, fOutType, {product, fProductType}, fRounding, fOverflow);
 
-    // Slope and bias are rounded each for itself, and only their sum has to fit.
-    const Integer scaled = fDenominator ? divide(product, makeFixedPoint(true, int(product.length()) + 2)).value
-                                        : roundNearby({product, fProductType}, fOutType.fixedExponent, fRounding);
-    const auto [value, event] = mpr::fit(scaled + *fBias, fOutType, fOverflow);
+    const auto [value, event] = mpr::fit(scaleAndAddBias(product), fOutType, fOverflow);
     storeBits(aOut, fOutType, Uint128(value.lowBits128()));
     return reportEvent(aBlock, event);
 }
@@ -215,6 +233,14 @@ tssvDiagnosticImpl* CastPlan::apply(fxpScalarOversized& aOut, fxpScalarOversized
     fxpScalarOversized between;
     tssvDiagnosticImpl* const diagnostic = fFirst->apply(fBlock, between, aIn);
     return diagnostic != nullptr || holdsError(fBlock) ? diagnostic : fLast->apply(fBlock, aOut, between);
+}
+
+tssvDiagnosticImpl* CastPlan::applyUnlimited(Integer& aValue) const
+{
+    if (fRoad == Road::toBoolean) aValue = mpr::scale(aValue, fInType).value != 0;
+    if (fRoad != Road::fixedPoint || holdsError(fBlock)) return nullptr;
+    tssvDiagnosticImpl* const diagnostic = fFirst ? fFirst->applyUnlimited(fBlock, aValue) : nullptr;
+    return diagnostic != nullptr || holdsError(fBlock) ? diagnostic : fLast->applyUnlimited(fBlock, aValue);
 }
 
 tssvDiagnosticImpl* fhpFsoConvertFat2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,

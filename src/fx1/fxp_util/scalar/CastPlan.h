@@ -21,6 +21,8 @@ public:
                    int aRounding, int aOverflow);
     tssvDiagnosticImpl* apply(fxpBlockProperties* aBlock, fxpScalarOversized& aOut,
                               fxpScalarOversized const& aIn) const;
+    /// The same step on a stored integer of any size, without fitting the result.
+    tssvDiagnosticImpl* applyUnlimited(fxpBlockProperties* aBlock, Integer& aValue) const;
 
     /// A step that is stored = round(x * factor * 2^up) + bias.
     struct Plain {
@@ -40,6 +42,8 @@ private:
     void setSlope(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType);
     void setBias(fxpBlockProperties* aBlock, double aBias);
     mpr::Quotient divide(Integer const& aProduct, fxpDataTypeProp const& aType) const;
+    Integer scaleAndAddBias(Integer const& aProduct) const;
+    tssvDiagnosticImpl* reportConstants(fxpBlockProperties* aBlock) const;
     tssvDiagnosticImpl* applyLong(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, Int128 aStored) const;
 
     fxpDataTypeProp fInType; ///< both without slope adjustment and bias
@@ -67,6 +71,9 @@ public:
 
     /// Not null when the client wants the operation to stop. Both may be the same value.
     tssvDiagnosticImpl* apply(fxpScalarOversized& aOut, fxpScalarOversized const& aIn) const;
+    /// Casts a stored integer in place with the roundings of `apply`, but doesn't limit it to any range, so nothing
+    /// wraps or saturates. Neither type may be floating.
+    tssvDiagnosticImpl* applyUnlimited(Integer& aValue) const;
 
 private:
     // These do the same for many values at once.

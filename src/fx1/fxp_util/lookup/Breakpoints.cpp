@@ -1,0 +1,96 @@
+#include "fx1/fxp_util/lookup/Breakpoints.h"
+
+#include "fx1/fxp_util/lookup/unlimitedSteps.h"
+#include "fx1/fxp_util/scalar/realWorldSteps.h"
+
+#include <ktvarnex/fx1/fxp_util/scalar/scalarSums.h>
+#include <ktvarnex/type_basic/thinValue.h>
+
+#include <algorithm>
+
+namespace lookup {
+
+/// The type, with a longer word if it doesn't reach up to a stored integer.
+static fxpDataTypeProp widenedFor(Integer const& aLargest, fxpDataTypeProp const& aType)
+{
+    if (aLargest <= mpr::maxStored<Integer>(aType)) return aType;
+    fxpDataTypeProp type = withoutBoolean(aType);
+    type.wordLength = int(std::min<std::int64_t>(aLargest.length() + isSigned(type), FXP_MAX_BITS));
+    return type;
+}
+
+/// Only a value of more than 128 bits saturates.
+static fxpScalarOversized toFat(Integer const& aStored, fxpDataTypeProp const& aType)
+{
+    fxpScalarOversized value;
+    storeFitted(nullptr, value, aType, aStored, FXP_OVERFLOW_SATURATE);
+    return value;
+}
+
+static fxpScalarOversized toFloating(double aValue, fxpDataTypeProp const& aType)
+{
+    return quantizeToFat(aType, aValue, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE).value;
+}
+
+fxpScalarOversized readAs(void const* aThin, fxpDataTypeProp const& aReadType, fxpDataTypeProp const& aType)
+{
+    fxpScalarOversized value;
+    fhpReformatThin2Fat(&value, &aReadType, aThin);
+    if (&aReadType != &aType && holdsStoredInteger(aType)) storeBits(value, aType, loadBits(value));
+    return value;
+}
+
+Breakpoints::Breakpoints(void const* aData, std::uint64_t aStride, std::uint64_t aLast,
+                         fxpDataTypeProp const& aReadType, fxpDataTypeProp const& aType)
+    : last(aLast), fData(static_cast<char const*>(aData)), fStride(aStride), fReadType(aReadType), fType(aType)
+{
+    first = read(0);
+}
+
+void Breakpoints::setSpacing(void const* aSpacing)
+{
+    fHasVector = aSpacing == nullptr;
+    // Both forms take the spacing's type from a difference of two breakpoints.
+    fhpFsoSubtract(nullptr, &spacing, &spacingType, fHasVector ? read(1) : first, &fType, first);
+    if (!fHasVector) spacing = readAs(aSpacing, fReadType, spacingType);
+
+    offsetType = spacingType;
+    evenPointType = fType;
+    if (isFloating(fType)) return;
+    const Integer span = storedInteger(spacing, spacingType) * Int128(last);
+    offsetType = widenedFor(span, spacingType);
+    evenPointType = widenedFor(storedInteger(first, fType) + span, fType);
+}
+
+fxpScalarOversized Breakpoints::read(std::uint64_t aIndex) const
+{
+    return readAs(fData + aIndex * fStride, fReadType, fType);
+}
+
+double Breakpoints::real(std::uint64_t aIndex) const
+{
+    const fxpScalarOversized point = (*this)[aIndex];
+    return fhpConvertFat2RwvDbl(&point, &type());
+}
+
+bool Breakpoints::isBelow(fxpScalarOversized const& aKey, std::uint64_t aIndex) const
+{
+    const fxpScalarOversized point = read(aIndex);
+    return fxp_FAT_ValueCompareSameDT(&aKey, &point, &fType) < 0;
+}
+
+fxpScalarOversized Breakpoints::offset(std::uint64_t aIndex) const
+{
+    if (isFloating(fType)) return toFloating(double(aIndex) * fhpConvertFat2RwvDbl(&spacing, &spacingType), offsetType);
+    return toFat(storedInteger(spacing, spacingType) * Int128(aIndex), offsetType);
+}
+
+fxpScalarOversized Breakpoints::evenPoint(std::uint64_t aIndex) const
+{
+    const fxpScalarOversized distance = offset(aIndex);
+    if (isFloating(fType))
+        return toFloating(fhpConvertFat2RwvDbl(&first, &fType) + fhpConvertFat2RwvDbl(&distance, &offsetType), fType);
+    return toFat(storedInteger(first, fType) + storedInteger(distance, offsetType), evenPointType);
+}
+
+} // namespace lookup

@@ -1,0 +1,107 @@
+#include "fx1/fxp_util/lookup/generalTable.h"
+
+#include "fx1/fxp_util/lookup/search.h"
+#include "fx1/fxp_util/scalar/fatQueries.h"
+#include "fx1/fxp_util/scalar/realWorldSteps.h"
+
+namespace lookup {
+
+GeneralAxis::GeneralAxis(TableRequest const&, Dimension const& aDimension, LoggedSteps& aSteps)
+    : fSteps(aSteps), fInType(aDimension.inType()),
+      fBreakpoints(aDimension.breakpoints.data, aDimension.breakpoints.array.elementSize,
+                   aDimension.breakpoints.array.numElements - 1, aDimension.breakpointType(),
+                   aDimension.breakpointType())
+{
+}
+
+bool GeneralAxis::prepare(TableRequest const& aRequest)
+{
+    fxpBlockProperties* const block = aRequest.block;
+    fxpDataTypeProp const& type = fBreakpoints.type();
+    // Two breakpoints leave nothing to search.
+    if (fBreakpoints.last > 1 && !fBreakpoints.comparesUncast(fInType) &&
+        !fSteps(fToBreakpointType.emplace().prepare(block, type, fInType, FXP_ROUND_FLOOR, FXP_OVERFLOW_SATURATE)))
+        return false;
+    if (aRequest.method != Method::nearest) return true;
+    const int rounding = int(aRequest.choices.rounding);
+    return fSteps(fToInputType.emplace().prepare(block, fInType, type, rounding, int(aRequest.choices.overflow))) &&
+           fSteps(fDistance.prepare(block, fInType, fInType, rounding, FXP_OVERFLOW_SATURATE));
+}
+
+int GeneralAxis::compareWith(std::uint64_t aIndex) const
+{
+    const fxpScalarOversized point = fBreakpoints[aIndex];
+    return fxp_FAT_ValueCompareAnyDT(&fInput, &fInType, &point, &fBreakpoints.type());
+}
+
+bool GeneralAxis::search(std::uint64_t& aLow) const
+{
+    fxpScalarOversized key = fInput;
+    if (fToBreakpointType && !fSteps(fToBreakpointType->apply(key, key))) return false;
+    aLow = binarySearch(fBreakpoints.last, fBreakpoints.last / 2,
+                        [&](std::uint64_t aIndex) { return fBreakpoints.isBelow(key, aIndex); });
+    return true;
+}
+
+bool GeneralAxis::isNearerToLow(Bracket const& aBracket, bool& aIsNearer) const
+{
+    fxpScalarOversized low, toHigh, toLow = fInput;
+    if (!fSteps(fToInputType->apply(low, fBreakpoints[aBracket.low])) ||
+        !fSteps(fToInputType->apply(toHigh, fBreakpoints[aBracket.high])) ||
+        !fSteps(fDistance.subtract(toHigh, fInput)) || !fSteps(fDistance.subtract(toLow, low)))
+        return false;
+    aIsNearer = fxp_FAT_ValueCompareSameDT(&toLow, &toHigh, &fInType) < 0;
+    return true;
+}
+
+bool GeneralAxis::hasWidth(Bracket const& aBracket) const
+{
+    const fxpScalarOversized low = fBreakpoints[aBracket.low], high = fBreakpoints[aBracket.high];
+    return fxp_FAT_ValueCompareSameDT(&low, &high, &fBreakpoints.type()) != 0;
+}
+
+static bool isSingleOrHalf(fxpDataTypeProp const& aType) { return isSingleMode(aType) || isHalf(aType); }
+
+GeneralStage::GeneralStage(TableRequest const& aRequest, fxpDataTypeProp const& aTableType, Dimension const& aDimension,
+                           bool aIsFloating, LoggedSteps& aSteps)
+    : fRequest(aRequest), fSteps(aSteps), fOutType(*aRequest.outArray.dataType), fTableType(aTableType),
+      fIsSingle(isSingleOrHalf(fOutType) && isSingleOrHalf(aTableType) && isSingleOrHalf(aDimension.inType()) &&
+                isSingleOrHalf(aDimension.breakpointType()))
+{
+    if (!aIsFloating)
+        fFixed.emplace(aRequest.block, fOutType, aTableType, aDimension.inType(), aDimension.breakpointType(),
+                       aRequest.choices.rounding);
+}
+
+bool GeneralStage::prepare()
+{
+    return fSteps(fCast.prepare(fRequest.block, fOutType, fTableType, int(fRequest.choices.rounding),
+                                int(fRequest.choices.overflow)));
+}
+
+bool GeneralStage::quantize(Value& aOut, double aValue) const
+{
+    return fSteps(storeRealWorldValue(fRequest.block, aOut, fOutType, aValue, int(fRequest.choices.rounding),
+                                      int(fRequest.choices.overflow)),
+                  aOut);
+}
+
+bool GeneralStage::interpolate(Value& aOut, Value const& aY0, Value const& aY1, GeneralAxis const& aAxis,
+                               Bracket const& aBracket) const
+{
+    if (!fFixed) {
+        const auto inPrecision = fIsSingle ? interpolateFloating<float> : interpolateFloating<double>;
+        return quantize(aOut, inPrecision(real(aY0), real(aY1), aAxis.realInput(), aAxis.real(aBracket.low),
+                                          aAxis.real(aBracket.high)));
+    }
+    const Integer y0 = storedInteger(aY0, fTableType), y1 = storedInteger(aY1, fTableType);
+    if (y0 == y1) return convert(aOut, aY0);
+
+    Integer start = y0;
+    if (!fSteps(fCast.applyUnlimited(start))) return false;
+    const Integer term =
+        fFixed->term(y0, y1, aAxis.storedInput(), aAxis.stored(aBracket.low), aAxis.stored(aBracket.high));
+    return fSteps(storeFitted(fRequest.block, aOut, fOutType, start + term, fRequest.choices.overflow), aOut);
+}
+
+} // namespace lookup

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "fx1/fxp_util/lookup/unlimitedSteps.h"
+
+#include <algorithm>
+#include <cstdint>
+
+namespace lookup {
+
+/// The term (y1 - y0) * (u - x0) / (x1 - x0) of a table lookup in fixed point, in the order that generated code takes:
+/// the product first if 32 bits hold it, otherwise the fraction first. It works on stored integers and binary points,
+/// so slope adjustments and biases take no part. Every step rounds, and none is limited to a range.
+class FixedInterpolation {
+public:
+    FixedInterpolation(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOut, fxpDataTypeProp const& aTable,
+                       fxpDataTypeProp const& aIn, fxpDataTypeProp const& aBreakpoints, fxpModeRounding aRounding)
+        : fRounding(castRounding(aRounding)), fDivisionRounding(divisionRounding(aBlock, aRounding)),
+          fIsTableSigned(isSigned(aTable)), fBreakpointUp(std::int64_t{aBreakpoints.fixedExponent} - aIn.fixedExponent)
+    {
+        constexpr int kShortWord = 32;
+        const int tableBits = aTable.wordLength, widthBits = aBreakpoints.wordLength;
+        const int productLength = tableBits + std::max(widthBits, aIn.wordLength);
+        const int fractionBits = std::max({aOut.wordLength, tableBits, widthBits, aIn.wordLength}) - 1;
+        const std::int64_t tableUp = std::int64_t{aTable.fixedExponent} - aOut.fixedExponent;
+        fIsProductFirst = productLength <= kShortWord && productLength + tableUp - fBreakpointUp <= kShortWord;
+        fQuotientUp = (fIsProductFirst ? tableUp : fractionBits) - fBreakpointUp;
+        fProductUp = tableUp - fractionBits;
+
+        // u - x0 is less than x1 - x0, but for one unit of a coarser input to whose grid x0 is rounded.
+        const auto positive = [](std::int64_t aValue) { return std::max<std::int64_t>(aValue, 0); };
+        const bool isInputCoarser = fBreakpointUp < 0;
+        const std::int64_t dividendBits = positive(widthBits + fBreakpointUp) + isInputCoarser + positive(fQuotientUp) +
+                                          (fIsProductFirst ? tableBits + 1 : 0);
+        const std::int64_t productBits =
+            fIsProductFirst ? 0 : tableBits + fractionBits + (isInputCoarser ? 1 - fBreakpointUp : 0);
+        fBits = std::max({dividendBits, widthBits + positive(-fQuotientUp), productBits + positive(fProductUp + 1)});
+    }
+
+    /// With x0 <= u < x1 in binary-point types, no step has a magnitude of more bits, and the term has one bit less.
+    std::int64_t bitsNeeded() const { return fBits; }
+
+    /// The term in units of the output. The breakpoints differ.
+    template <class Int> Int term(Int const& aY0, Int const& aY1, Int const& aU, Int const& aX0, Int const& aX1) const
+    {
+        // An unsigned table that falls has the magnitude of its term rounded.
+        const Int sign = 1 - 2 * int(!fIsTableSigned & (aY1 < aY0));
+        const Int rise = (aY1 - aY0) * sign, run = aU - rescale(aX0, fBreakpointUp, fRounding), width = aX1 - aX0;
+        const Int quotient = scaledQuotient(fIsProductFirst ? rise * run : run, width, fQuotientUp, fDivisionRounding);
+        return (fIsProductFirst ? quotient : rescale(rise * quotient, fProductUp, fRounding)) * sign;
+    }
+
+private:
+    fxpModeRounding fRounding, fDivisionRounding;
+    bool fIsTableSigned, fIsProductFirst;
+    std::int64_t fBreakpointUp, fQuotientUp, fProductUp; ///< the powers of two that bring each step to its grid
+    std::int64_t fBits;
+};
+
+/// (u - x0) / (x1 - x0) * (y1 - y0) + y0, with each step in the precision of `Calc`.
+template <class Calc> double interpolateFloating(double aY0, double aY1, double aU, double aX0, double aX1)
+{
+    return (Calc(aU) - Calc(aX0)) / (Calc(aX1) - Calc(aX0)) * (Calc(aY1) - Calc(aY0)) + Calc(aY0);
+}
+
+} // namespace lookup

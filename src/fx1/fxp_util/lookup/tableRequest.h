@@ -1,0 +1,53 @@
+#pragma once
+
+#include "fx1/fxp_util/loops/fastRoads.h"
+
+#include <ktvarnex/client/fxpBlockProperties.h>
+#include <ktvarnex/type_basic/modes.h>
+
+#include <cstdint>
+
+/// What the ten table lookups share. Their loop is written once, in `tableLookup.cpp`, over two kinds of objects:
+///
+/// - An *axis* is one dimension: it holds the current input and compares it with the breakpoints.
+/// - A *stage* makes values of the output type from table values. The second stage of a 2-D interpolation takes the
+///   results of the first as its table.
+///
+/// `generalTable.h` has both for any types, `plainTable.h` for doubles and short words. A member function that returns
+/// a bool besides its result returns false when the client has stopped the operation.
+namespace lookup {
+
+enum class Method { below, above, nearest, interp, interpExtrap };
+
+struct TableRequest {
+    bool interpolates() const { return method == Method::interp || method == Method::interpExtrap; }
+
+    fxpBlockProperties* block;
+    Method method;
+    void* out;
+    fxpArrayProp_tag const& outArray;
+    ArrayView table;
+    fxpOperationChoices const& choices;
+};
+
+struct Dimension {
+    fxpDataTypeProp const& inType() const { return *in.array.dataType; }
+    fxpDataTypeProp const& breakpointType() const { return *breakpoints.array.dataType; }
+
+    ArrayView in, breakpoints;
+};
+
+/// The indices of the breakpoints around an input. They are equal where an end value holds.
+struct Bracket {
+    std::uint64_t low = 0, high = 0;
+    bool extrapolates = false;
+};
+
+/// Where an input element lies. A complex input that the client has let pass counts as a real array.
+inline char const* inputAddress(ArrayView aIn, std::uint64_t aIndex)
+{
+    if (aIn.array.isDiscontiguous == 1) return static_cast<char const* const*>(aIn.data)[aIndex];
+    return static_cast<char const*>(aIn.data) + aIndex * aIn.array.elementSize;
+}
+
+} // namespace lookup
