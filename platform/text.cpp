@@ -1,6 +1,7 @@
 #include <ktplatform/text.h>
 
 #include <charconv>
+#include <cmath>
 #include <cstdarg>
 #include <cstdio>
 #include <cstdlib>
@@ -50,6 +51,24 @@ std::string tssv_dtoa(double aValue, bool)
 {
     char text[32];
     return {text, std::to_chars(text, text + sizeof text, aValue).ptr};
+}
+
+std::string tssv_dtoa_fitools(double aValue)
+{
+    if (std::isnan(aValue)) return "NaN";
+    if (std::isinf(aValue)) return aValue < 0.0 ? "-Inf" : "Inf";
+    return tssv_dtoa(aValue, false);
+}
+
+std::string tssv_stoa_fitools(float aValue)
+{
+    if (!std::isfinite(aValue)) return tssv_dtoa_fitools(aValue);
+
+    char text[32] = {};
+    std::to_chars(text, text + sizeof text, aValue);
+    // The host reads a number as a double first. That second rounding takes 7.038531e-26 to the neighbouring single.
+    if (float(ut_strtod(text, nullptr, utGetFpcContext())) != aValue) utSNprintf(text, sizeof text, "%.8g", aValue);
+    return text;
 }
 
 std::string TszgkFltToAscii::writeDoubleFltDefaultCompact(double aValue) const { return tssv_dtoa(aValue, false); }

@@ -162,3 +162,16 @@ std::string fxpDataTypeToIdentifierString(fxpDataTypeProp const* aType)
 }
 
 void displayFxpDTP(fxpDataTypeProp const* aType) { std::puts(fxpDataTypeToIdentifierString(aType).c_str()); }
+
+void FxpDT::fxpDataTypeToConstructorString_FixptGuts(std::string& aText, fxpDataTypeProp const& aType, scalingRepPrefer)
+{
+    append(aText, aType.isSigned == 1 ? "1," : "0,", aType.wordLength);
+    if (aType.slopeAdjustmentFactor == 1.0 && aType.bias == 0.0) {
+        append(aText, ",", -std::int64_t{aType.fixedExponent});
+    } else {
+        append(aText, ",", aType.slopeAdjustmentFactor);
+        append(aText, ",", aType.fixedExponent);
+        append(aText, ",", aType.bias);
+    }
+    if (aType.mode == FXP_MODE_SCALED_DOUBLE) aText += ",'DataType','ScaledDouble'";
+}

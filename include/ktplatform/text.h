@@ -26,6 +26,11 @@ KTPLATFORM_API double ut_strtod(const char* aText, char** aEnd, locale_t aContex
 /// The shortest text that reads back as the same double.
 KTPLATFORM_API std::string tssv_dtoa(double aValue, bool /*always false*/);
 
+/// The shortest text that the host language reads back as the same double or single; "Inf", "-Inf" and "NaN" for the
+/// values that are not finite.
+KTPLATFORM_API std::string tssv_dtoa_fitools(double aValue);
+KTPLATFORM_API std::string tssv_stoa_fitools(float aValue);
+
 /// Writes doubles for generated code, as short as they read back.
 class KTPLATFORM_API TszgkFltToAscii {
 public:

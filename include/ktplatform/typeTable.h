@@ -133,3 +133,17 @@ KTPLATFORM_API std::string fxpDataTypeToIdentifierString(fxpDataTypeProp const* 
 
 /// Prints the type's name as a line.
 KTPLATFORM_API void displayFxpDTP(fxpDataTypeProp const* aType);
+
+namespace FxpDT {
+
+/// How a scaling is written. There is one way: as a fraction length wherever that says everything.
+enum scalingRepPrefer { preferFractionLength = 0 };
+
+/// Appends the arguments with which the host language constructs a fixed-point or scaled-double type:
+///     "1,16,4"                            signedness, word length, fraction length
+///     "1,16,1.5,-4,10"                    signedness, word length, slope adjustment, fixed exponent, bias
+///     "1,16,4,'DataType','ScaledDouble'"
+KTPLATFORM_API void fxpDataTypeToConstructorString_FixptGuts(std::string& aText, fxpDataTypeProp const& aType,
+                                                             scalingRepPrefer aPreference);
+
+} // namespace FxpDT

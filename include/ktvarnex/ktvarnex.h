@@ -117,6 +117,9 @@
 #include <ktvarnex/fx1/fxp_util/typeTable/typeCallbacks.h>
 #include <ktvarnex/fx1/fxp_util/typeTable/typeRegistration.h>
 #include <ktvarnex/harness/FxpClientInternalTest.h>
+#include <ktvarnex/mpr/conversionDiagnostic/ConversionDiagnosticFactory.h>
+#include <ktvarnex/mpr/designRange/DesignMinMaxDiagnostic.h>
+#include <ktvarnex/mpr/designRange/DesignRangeCheck.h>
 #include <ktvarnex/mpr/exact/valueFits.h>
 #include <ktvarnex/number/Cast.h>
 #include <ktvarnex/number/Number.h>

@@ -38,6 +38,11 @@ unsigned int fxpArrayProp_Set_CxArray(fxpArrayProp_tag* aArray, fxpBlockProperti
     return aArray->elementSize;
 }
 
+std::uint64_t getElementCountFromDims(std::vector<std::uint64_t> const& aDims)
+{
+    return std::accumulate(aDims.begin(), aDims.end(), std::uint64_t{1}, std::multiplies{});
+}
+
 std::vector<std::uint64_t> getStridesFromDims(std::vector<std::uint64_t> const& aDims)
 {
     std::vector<std::uint64_t> strides(aDims.size());

@@ -5,6 +5,9 @@
 
 /// Between an element's linear index and its subscripts.
 
+/// The product of the dimensions: 1 if there are none.
+std::uint64_t getElementCountFromDims(std::vector<std::uint64_t> const& aDims);
+
 /// Column-major order: the first dimension varies fastest.
 std::vector<std::uint64_t> getStridesFromDims(std::vector<std::uint64_t> const& aDims);
 

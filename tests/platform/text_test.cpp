@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <limits>
 #include <unistd.h>
 
 namespace {
@@ -52,6 +53,28 @@ TEST(Text, KeepsThePointInAnyLocale)
 
     std::snprintf(text, sizeof text, "%g", 0.5);
     EXPECT_STREQ(text, "0,5") << "the host's locale must stay";
+}
+
+TEST(Text, WritesNumbersThatTheHostReadsBack)
+{
+    constexpr double kInfinity = std::numeric_limits<double>::infinity();
+    const struct {
+        double value;
+        char const *asDouble, *asSingle;
+    } cases[] = {
+        {0.1, "0.1", "0.1"},
+        {1.0 / 3, "0.3333333333333333", "0.33333334"},
+        {-0.0, "-0", "-0"},
+        {-1e30, "-1e+30", "-1e+30"},
+        {0x1.5c87fap-84, "7.038530691851209e-26", "7.0385307e-26"}, // seven digits don't survive the way over a double
+        {kInfinity, "Inf", "Inf"},
+        {-kInfinity, "-Inf", "-Inf"},
+        {-std::numeric_limits<double>::quiet_NaN(), "NaN", "NaN"},
+    };
+    for (auto const& [value, asDouble, asSingle] : cases) {
+        EXPECT_EQ(tssv_dtoa_fitools(value), asDouble);
+        EXPECT_EQ(tssv_stoa_fitools(float(value)), asSingle);
+    }
 }
 
 TEST(Text, StaysInItsBuffer)

@@ -72,6 +72,7 @@ static double specialOf(Element const& aElement)
 }
 
 bool isFinite(Element const& aElement) { return specialOf(aElement) == 0.0; }
+bool isNaN(Element const& aElement) { return std::isnan(specialOf(aElement)); }
 
 /// A finite element as an integer whose type still holds the scaling.
 static ExactValue exactStored(Element const& aElement)

@@ -30,6 +30,7 @@ void writeStoredInteger(void* aData, fxpDataTypeProp const& aType, Integer const
 std::optional<double> floatingNumber(Element const& aElement);
 
 bool isFinite(Element const& aElement);
+bool isNaN(Element const& aElement);
 
 /// The real-world value of a finite element. A boolean is read as a whole byte.
 ExactValue exactValue(Element const& aElement);

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <ktplatform/boost.h>
+#include <ktvarnex/export.h>
+#include <ktvarnex/mpr/designRange/DesignMinMaxDiagnostic.h>
+#include <ktvarnex/type_basic/fxpDataTypeProp.h>
+
+#include <boost/optional/optional.hpp>
+
+#include <memory>
+#include <vector>
+
+/// Checks that a block's output stays between its design minimum and maximum:
+///
+///     const auto checker = DesignRangeCheck().makeMinMaxChecker(&min, kDoubleType, &max, kDoubleType, type, false);
+///     if (checker->check(output, rows * columns))
+///         for (auto const& violation : checker->diagnostics({rows, columns})) std::cout << violation.fMessage;
+
+/// A checker remembers its last check, so it serves one thread at a time.
+class KTVARNEX_API DesignRangeCheckInterface {
+public:
+    virtual ~DesignRangeCheckInterface() = default;
+
+    /// Returns whether the smallest or the largest value of the buffer violates its bound. NaNs violate nothing.
+    /// A complex element counts once, and both its parts are checked. The buffer need not be aligned; a null one that
+    /// would have to be read throws `std::invalid_argument`.
+    virtual bool check(void const* aData, unsigned long aCount) = 0;
+
+    /// Describes the violations of the last check, whose buffer must still be unchanged: at most one for the minimum,
+    /// then one for the maximum, each at the first element that holds the extreme. If the dimensions don't cover that
+    /// element, its linear index is its only coordinate.
+    virtual std::vector<DesignMinMaxDiagnostic> diagnostics(std::vector<unsigned long> const& aDims) const = 0;
+};
+
+/// Makes checkers. Each bound is one value of any type, which the checker copies. A minimum of minus infinity, a
+/// maximum of plus infinity or a NaN switches its side off.
+///
+/// Throws `std::invalid_argument` for a null bound, for an unknown mode, and for a fixed-point or scaled-double type
+/// without bits, with a slope adjustment that is not positive and finite, or with a bias that is not finite.
+class KTVARNEX_API DesignRangeCheck {
+public:
+    /// Casts the bounds into the data's type, rounding to nearest and saturating, and compares exactly with those: with
+    /// steps of 0.25, a minimum of 0.3 lets 0.25 pass. On boolean data a minimum of 0 or less and a maximum of 1 or
+    /// more are not checked.
+    std::unique_ptr<DesignRangeCheckInterface> makeMinMaxChecker(void const* aMin, fxpDataTypeProp const& aMinType,
+                                                                 void const* aMax, fxpDataTypeProp const& aMaxType,
+                                                                 fxpDataTypeProp const& aDataType,
+                                                                 bool aIsComplex) const;
+
+    /// Compares with the bounds as they are given. A value violates a bound if it lies beyond it by more than any one
+    /// of the tolerances, so with three empty ones nothing does. The relative tolerance counts in magnitudes of the
+    /// bound, the last one in least significant bits of the data, or for a floating value in the spacing of its type
+    /// there.
+    std::unique_ptr<DesignRangeCheckInterface> makeMinMaxChecker(void const* aMin, fxpDataTypeProp const& aMinType,
+                                                                 void const* aMax, fxpDataTypeProp const& aMaxType,
+                                                                 fxpDataTypeProp const& aDataType, bool aIsComplex,
+                                                                 ktboost::optional<double> aAbsoluteTolerance,
+                                                                 ktboost::optional<double> aRelativeTolerance,
+                                                                 ktboost::optional<double> aBitsTolerance) const;
+};
