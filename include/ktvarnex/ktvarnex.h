@@ -10,6 +10,7 @@
 #include <ktplatform/half.h>
 #include <ktplatform/hostArray.h>
 #include <ktplatform/hostCall.h>
+#include <ktplatform/hostClasses.h>
 #include <ktplatform/hostInfo.h>
 #include <ktplatform/message.h>
 #include <ktplatform/options.h>
@@ -64,10 +65,13 @@
 #include <ktvarnex/dataTypeUtil/stateChartTypes.h>
 #include <ktvarnex/dataTypeUtil/typeOperations.h>
 #include <ktvarnex/dataTypeUtil/typeRelations.h>
+#include <ktvarnex/fx1/fxp_algo_classifiers/AlgoClassifier.h>
+#include <ktvarnex/fx1/fxp_algo_classifiers/AlgoClassifierBuilder.h>
 #include <ktvarnex/fx1/fxp_algo_classifiers/CastOracle.h>
 #include <ktvarnex/fx1/fxp_algo_classifiers/FuseCastChain.h>
 #include <ktvarnex/fx1/fxp_algo_classifiers/Range.h>
 #include <ktvarnex/fx1/fxp_algo_classifiers/SplitCastResult.h>
+#include <ktvarnex/fx1/fxp_algo_classifiers/hostPackage.h>
 #include <ktvarnex/fx1/fxp_data/DataType.h>
 #include <ktvarnex/fx1/fxp_data/DataTypeRule.h>
 #include <ktvarnex/fx1/fxp_data/DataValue.h>

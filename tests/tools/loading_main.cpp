@@ -1,9 +1,8 @@
-// Loads the finished library twice, as a program that was built without it, and looks for its switches and hooks
-// in the registry. The argument is the library's path.
-
-#include "ownNames.h"
+// Loads the finished library several times, as a program that was built without it, and looks for its switches, hooks
+// and class package in the registries. The argument is the library's path.
 
 #include <ktplatform/feature.h>
+#include <ktplatform/hostClasses.h>
 
 #include <cstdio>
 #include <cstdlib>
@@ -12,6 +11,8 @@
 #include <string>
 #include <vector>
 
+using namespace ktvarnex;
+
 static void check(bool aCondition, const char* aText)
 {
     if (aCondition) return;
@@ -19,11 +20,46 @@ static void check(bool aCondition, const char* aText)
     std::exit(1);
 }
 
+static void call(void* aLibrary, const char* aEntry)
+{
+    void* const entry = dlsym(aLibrary, aEntry);
+    check(entry != nullptr, aEntry);
+    reinterpret_cast<void (*)()>(entry)();
+}
+
+static void usePackage(void* aLibrary)
+{
+    check(!HostPackage::exists("FXP"), "loading alone registers no package");
+    call(aLibrary, "CVInitialize_libktvarnex");
+
+    cxArray_tag type = {{1, 1}, false, {}, cxSTRUCT_CLASS};
+    type.fields.emplace_back("IsSigned", cxCreateLogicalScalar(true));
+    type.fields.emplace_back("WordLength", cxCreateDoubleScalar(32));
+    type.fields.emplace_back("FractionLength", cxCreateDoubleScalar(0));
+    const cxArrayPtr floor(cxCreateString("FXP_ROUND_FLOOR")), wrap(cxCreateString("FXP_OVERFLOW_WRAP"));
+    const cxArrayPtr classifier = callHostMethod(*constructHostObject("FXP.AlgoClassifierBuilder"),
+                                                 "createAddAlgoClassifier", {type, *floor, *wrap});
+    check(cxGetScalar(*callHostMethod(*classifier, "isEquivalentToBestPrecision")) == 1, "a classifier answers");
+
+    call(aLibrary, "CVTerminate_libktvarnex");
+    check(HostPackage::exists("FXP"), "terminating releases nothing");
+}
+
+static void leaveHostsPackageAlone(void* aLibrary)
+{
+    {
+        const HostPackage hosts("FXP", [] { return HostPackage::Definition(); });
+        call(aLibrary, "CVInitialize_libktvarnex");
+    }
+    call(aLibrary, "CVInitialize_libktvarnex");
+    check(!HostPackage::exists("FXP"), "only the first call counts, and it adds no package beside the host's");
+}
+
 int main(int, char** aArguments)
 {
     const std::vector<TsSetting*> before = tsRegisteredSettings();
 
-    for (int round = 1; round <= 2; ++round) {
+    for (const auto use : {usePackage, leaveHostsPackageAlone, usePackage}) {
         void* const library = dlopen(aArguments[1], RTLD_NOW | RTLD_LOCAL);
         check(library != nullptr, "the library loads");
 
@@ -39,8 +75,11 @@ int main(int, char** aArguments)
         check(hooks == 7, "7 testing hooks are registered");
         check(exported == 42 + 4, "all but 3 switches and 3 hooks have an exported pointer");
 
+        use(library);
+
         check(dlclose(library) == 0, "the library unloads");
         check(dlopen(aArguments[1], RTLD_NOW | RTLD_NOLOAD) == nullptr, "nothing keeps the library in memory");
         check(tsRegisteredSettings() == before, "its switches and hooks are gone");
+        check(!HostPackage::exists("FXP"), "its package is gone");
     }
 }

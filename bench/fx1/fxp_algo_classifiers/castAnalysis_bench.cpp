@@ -4,6 +4,7 @@
 #include "ownNames.h"
 
 #include <ktvarnex/client/clients.h>
+#include <ktvarnex/fx1/fxp_algo_classifiers/AlgoClassifierBuilder.h>
 #include <ktvarnex/fx1/fxp_algo_classifiers/CastOracle.h>
 
 #include <benchmark/benchmark.h>
@@ -50,6 +51,18 @@ void newOracleSimplifiesModes(benchmark::State& aState)
     });
 }
 
+void newClassifierChecksThreeCasts(benchmark::State& aState)
+{
+    const fxpDataTypeProp accumulator = makeFixedPoint(true, 32, -8);
+    measure(aState, [&] {
+        const FXP::AlgoClassifierBuilder builder;
+        for (const int port : {0, 1}) builder.addInputCast(port, accumulator, FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP);
+        builder.addOutputCast(makeFixedPoint(true, 16, 1), FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+        return builder.createAddAlgoClassifier(accumulator, FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP)->checkCAO();
+    });
+}
+
 } // namespace
 
 BENCHMARK(newOracleSimplifiesModes);
+BENCHMARK(newClassifierChecksThreeCasts);
