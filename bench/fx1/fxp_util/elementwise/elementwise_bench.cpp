@@ -83,8 +83,8 @@ void compare(benchmark::State& aState)
 
 [[gnu::noinline]] void maximumByHand(Short* aOut, Short const* aIn, std::size_t aCount)
 {
-    Short largest = aIn[0];
-    for (std::size_t index = 0; index < aCount; ++index) largest = std::max(largest, aIn[index]);
+    Short largest = std::numeric_limits<Short>::min();
+    for (std::size_t index = 0; index < aCount; ++index) largest = aIn[index] > largest ? aIn[index] : largest;
     *aOut = largest;
 }
 
@@ -212,6 +212,7 @@ void sliceOf(Others& aOthers, AnySignal& aIn)
     } typePairs[] = {{"s12", makeFixedPoint(true, 12), makeFixedPoint(true, 12)},
                      {"u24", makeFixedPoint(false, 24), makeFixedPoint(false, 24)},
                      {"s64", makeFixedPoint(true, 64), makeFixedPoint(true, 64)},
+                     {"s100", makeFixedPoint(true, 100), makeFixedPoint(true, 100)},
                      {"double", kDoubleType, kDoubleType},
                      {"s20e-9_into_s14e-3", makeFixedPoint(true, 14, -3), makeFixedPoint(true, 20, -9)},
                      {"u16_into_s40e-20", makeFixedPoint(true, 40, -20), makeFixedPoint(false, 16)},

@@ -9,14 +9,15 @@ tssvDiagnosticImpl* castValue(CastRoads& aCast, fxpScalarOversized& aOut, fxpSca
     return plan != nullptr ? plan->apply(aOut, aIn) : aCast.diagnostic();
 }
 
-bool Operand::prepareCastRuns() { return fIsRepeated || bool(fCastRuns.emplace(fCast->runs())); }
-
 std::size_t Operand::openBuffer(std::uint64_t aIndex, std::size_t aCount)
 {
     const std::size_t parts = isComplex() ? 2 : 1, size = fxpDataTypeProp_GetSize(fType) * parts;
     const std::size_t most = std::min(aCount, kRunLength / parts);
     if (fIsRepeated) {
-        if (fBufferEnd == 0) fhpReformatFat2Thin(fBuffer, &real, fType), fBufferEnd = 1;
+        if (fBufferEnd == 0) {
+            fhpReformatFat2Thin(fBuffer, &real, fType);
+            fBufferEnd = 1;
+        }
         for (; fBufferEnd < most; fBufferEnd *= 2) std::memcpy(fBuffer + fBufferEnd * size, fBuffer, fBufferEnd * size);
         fRun = fBuffer;
         return most;
@@ -25,7 +26,7 @@ std::size_t Operand::openBuffer(std::uint64_t aIndex, std::size_t aCount)
     if (aIndex >= fBufferEnd) {
         char const* const elements = elementAddress(fData, fArray, aIndex);
         fBufferStart = aIndex;
-        fBufferEnd = aIndex + fCastRuns->convertLeading(elements, fBuffer, most * parts) / parts;
+        fBufferEnd = aIndex + fRunCast.castLeading(fBuffer, elements, most * parts) / parts;
     }
     fRun = fBuffer + (aIndex - fBufferStart) * size;
     return std::min<std::uint64_t>(aCount, fBufferEnd - aIndex);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "fx1/fxp_util/arrays/arrayFrame.h"
+#include "fx1/fxp_util/elementwise/RunCast.h"
 #include "fx1/fxp_util/loops/CastRoads.h"
 #include "fx1/fxp_util/loops/fastRoads.h"
 #include "ownNames.h"
@@ -12,7 +13,7 @@
 /// How many elements are cast, or otherwise held in a buffer, at a time. A power of two.
 constexpr std::size_t kRunLength = 512;
 /// Holds so many real elements of any plain type.
-using RunBuffer = char[kRunLength * sizeof(std::uint64_t)];
+using RunBuffer = char[kRunLength * sizeof(fxpScalarOversized)];
 
 /// Casts one value, and plans the cast if it is the first. Returns the diagnostic of either.
 tssvDiagnosticImpl* castValue(CastRoads& aCast, fxpScalarOversized& aOut, fxpScalarOversized const& aIn);
@@ -57,7 +58,8 @@ public:
     bool prepareRuns(ArrayView aOut)
     {
         fIsRepeated = fArray.numElements != aOut.array.numElements;
-        return suitsFastRoad(aOut, {{fData, fArray}}) && !(fIsRepeated && isComplex()) && (!fCast || prepareCastRuns());
+        return suitsFastRoad(aOut, {{fData, fArray}}) && !(fIsRepeated && isComplex()) &&
+               (!fCast || fIsRepeated || fRunCast.prepare(*fCast, *fType, *fArray.dataType, count()));
     }
     /// The same for an operation that writes nothing before it has read all.
     bool prepareRuns() { return prepareRuns({fData, fArray}); }
@@ -80,16 +82,16 @@ private:
         fhpReformatThin2Fat(&aValue, fArray.dataType, aThin);
         return cast(aValue);
     }
-    bool prepareCastRuns();
+
     std::size_t openBuffer(std::uint64_t aIndex, std::size_t aCount);
 
     void const* const fData;
     fxpArrayProp_tag const& fArray;
     fxpDataTypeProp const* fType;
     std::optional<CastRoads> fCast; ///< empty for equal types
-    std::optional<PlainRuns> fCastRuns;
+    RunCast fRunCast;
     bool fIsRepeated = false;
     char const* fRun = nullptr;
-    std::uint64_t fBufferStart = 0, fBufferEnd = 0; ///< the indices of the elements in the buffer
+    std::uint64_t fBufferStart = 0, fBufferEnd = 0; ///< the indices in the buffer; of a repeated element, its copies
     alignas(16) RunBuffer fBuffer;
 };

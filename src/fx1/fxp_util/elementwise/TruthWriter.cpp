@@ -24,7 +24,10 @@ std::size_t TruthWriter::write(char* aOut, std::int8_t const* aAnswers, std::siz
 {
     if (isBoolean(fType))
         return computeAll(aCount, [=](std::size_t aIndex) { aOut[aIndex] = char(aAnswers[aIndex] & 1); });
-    if (aCount == 1) return write(aOut, *aAnswers), 1;
+    if (aCount == 1) { // saves quantising the other answers
+        write(aOut, *aAnswers);
+        return 1;
+    }
 
     // Only the size of the container matters here, also for floating types.
     return withPlainInteger(fType, [&]<class Bits>(Plain<Bits> aPlain) {

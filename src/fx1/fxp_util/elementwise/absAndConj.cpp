@@ -30,7 +30,7 @@ template <class Value> bool overflowsNegated(Plain<Value> aPlain, Value aValue)
 
 /// Writes magnitudes into containers of the input's size. If they are to be read as signed again, the loop stops before
 /// the most negative value.
-std::size_t absPlain(char* aOut, char const* aIn, std::size_t aCount, fxpDataTypeProp const& aType, bool aStaysSigned)
+std::size_t absPlain(void* aOut, void const* aIn, std::size_t aCount, fxpDataTypeProp const& aType, bool aStaysSigned)
 {
     if (!isSigned(aType)) return copyPlain(aOut, aIn, aCount, aType);
     const auto compute = [=]<class Value>(Plain<Value> aPlain) {
@@ -49,7 +49,7 @@ std::size_t absPlain(char* aOut, char const* aIn, std::size_t aCount, fxpDataTyp
 }
 
 /// Stops before an element whose imaginary part overflows.
-std::size_t conjPlain(char* aOut, char const* aIn, std::size_t aCount, fxpDataTypeProp const& aType)
+std::size_t conjPlain(void* aOut, void const* aIn, std::size_t aCount, fxpDataTypeProp const& aType)
 {
     return withPlainType(aType, [=]<class Value>(Plain<Value> aPlain) {
         const auto conjugate = [=](std::size_t aIndex) {
@@ -78,6 +78,11 @@ tssvDiagnosticImpl* fxpAbs(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_
         return *stop;
 
     fxpDataTypeProp const &outType = *aOutArray->dataType, &inType = *aInArray->dataType;
+    const bool hasPlainLoop = isPlain(inType) && inType.bias == 0.0;
+    if (hasPlainLoop && isSingleStep(aBlock, *aOutArray, outType, *aInArray) &&
+        absPlain(aOut, aIn, 1, inType, true) == 1)
+        return nullptr;
+
     fxpDataTypeProp magnitudeType = inType;
     fxpChangeFixptSigned2Unsigned(&magnitudeType);
     Operand in(aIn, *aInArray);
@@ -99,20 +104,21 @@ tssvDiagnosticImpl* fxpAbs(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_
     };
 
     const bool needsCast = !sameType(outType, inType);
-    std::optional<PlainRuns> castRuns;
+    RunCast runCast;
     const auto absRun = [&](std::uint64_t aStart, std::size_t aCount) {
         char* const out = outputAddress(aOut, *aOutArray, aStart);
         if (needsCast) {
             RunBuffer magnitudes;
             aCount = absPlain(magnitudes, in.run(), std::min(aCount, kRunLength), inType, false);
-            aCount = castRuns->convertLeading(magnitudes, out, aCount);
+            aCount = runCast.castLeading(out, magnitudes, aCount);
         } else {
             aCount = absPlain(out, in.run(), aCount, inType, true);
         }
         return in.isRepeated() ? aCount : logRun(aBlock, out, *aOutArray, aCount);
     };
-    const bool suitsPlainLoop = isPlain(inType) && inType.bias == 0.0 && BlockLog::suits(aBlock, *aOutArray) &&
-                                in.prepareRuns({aOut, *aOutArray}) && (!needsCast || castRuns.emplace(cast.runs()));
+    const bool suitsPlainLoop = hasPlainLoop && BlockLog::suits(aBlock, *aOutArray) &&
+                                in.prepareRuns({aOut, *aOutArray}) &&
+                                (!needsCast || runCast.prepare(cast, outType, magnitudeType, aOutArray->numElements));
     walkElements(aBlock, aOutArray->numElements, {&in}, suitsPlainLoop, absRun, absElement);
     return step.diagnostic();
 }

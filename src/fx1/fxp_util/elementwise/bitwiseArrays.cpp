@@ -16,6 +16,15 @@ void bitwiseOrEqual(fxpScalarOversized* aValue, fxpScalarOversized const* aOther
     storeBits(*aValue, *aType, loadBits(*aValue) | loadBits(*aOther));
 }
 
+/// A single or a half keeps those words of its double that its word length doesn't cover.
+fxpScalarOversized complementOf(fxpScalarOversized aValue, fxpDataTypeProp const& aType)
+{
+    fxp_FATPT_BitwiseNot(&aValue, &aValue, &aType);
+    const int top = storedLength(aType) - 1;
+    aValue.FixPt[top / 32] &= std::uint32_t(lowBits(top % 32 + 1));
+    return aValue;
+}
+
 template <class Operator, auto kFatOperator> struct Bitwise {
     static constexpr bool kIsBitwise = true;
 
@@ -121,8 +130,7 @@ tssvDiagnosticImpl* fxpBitwiseComplement(fxpBlockProperties* aBlock, void* aOut,
     const auto invertElement = [&](std::uint64_t aIndex) {
         if (in.has(aIndex)) {
             if (!step(in.readReal(aIndex))) return false;
-            inverted = in.real;
-            chunkOnesComplement(&inverted, &type);
+            inverted = complementOf(in.real, type);
         }
         fhpReformatFat2Thin(outputAddress(aOut, outArray, aIndex), &inverted, &type);
         return true;
@@ -181,10 +189,7 @@ tssvDiagnosticImpl* fxpBitSlice(fxpBlockProperties* aBlock, void* aOut, fxpArray
         return diagnostic == nullptr;
     };
 
-    // Without a slope or a bias to quantise, the cast gives the same from the input's word length as from 128 bits.
-    const bool maySlicePlainly = isPlainInteger(pattern) && int(aLow) < pattern.wordLength && isPlainInteger(outType) &&
-                                 isBinaryPoint(outType) && in.prepareRuns({aOut, outArray});
-    const PlainRuns castRuns = maySlicePlainly ? CastRoads(aBlock, outType, pattern, *aChoices).runs() : PlainRuns();
+    RunCast runCast;
     const auto sliceRun = [&](std::uint64_t aStart, std::size_t aCount) {
         RunBuffer slices;
         aCount = std::min(aCount, kRunLength);
@@ -193,8 +198,13 @@ tssvDiagnosticImpl* fxpBitSlice(fxpBlockProperties* aBlock, void* aOut, fxpArray
                 aPlain.write(out, aIndex, Bits((aPlain.read(run, aIndex) & bits) >> aLow));
             });
         });
-        return castRuns.convertLeading(slices, outputAddress(aOut, outArray, aStart), aCount);
+        return runCast.castLeading(outputAddress(aOut, outArray, aStart), slices, aCount);
     };
-    walkElements(aBlock, outArray.numElements, {&in}, bool(castRuns), sliceRun, sliceElement);
+    // Without a slope or a bias to quantise, the cast gives the same from the input's word length as from 128 bits.
+    CastRoads roads(aBlock, outType, pattern, *aChoices);
+    const bool suitsPlainLoop = int(aLow) < pattern.wordLength && isPlainInteger(outType) && isBinaryPoint(outType) &&
+                                in.prepareRuns({aOut, outArray}) &&
+                                runCast.prepare(roads, outType, pattern, outArray.numElements);
+    walkElements(aBlock, outArray.numElements, {&in}, suitsPlainLoop, sliceRun, sliceElement);
     return diagnostic;
 }

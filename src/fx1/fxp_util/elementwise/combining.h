@@ -23,6 +23,16 @@ template <class Step, class Call> auto withPlainTypeOf(fxpDataTypeProp const& aT
         return withPlainType(aType, aCall);
 }
 
+template <class Step>
+std::size_t combinePlain(void* aValues, void const* aOthers, std::size_t aCount, fxpDataTypeProp const& aType)
+{
+    return withPlainTypeOf<Step>(aType, [&](auto aPlain) {
+        return computeAll(aCount, [=](std::size_t aIndex) {
+            aPlain.write(aValues, aIndex, Step::combine(aPlain.read(aValues, aIndex), aPlain.read(aOthers, aIndex)));
+        });
+    });
+}
+
 /// A whole operation: casts each input element into the output's type, logs it, and combines the output element with
 /// it.
 template <class Step>
@@ -34,8 +44,13 @@ tssvDiagnosticImpl* combineInto(char const* aOperation, fxpBlockProperties* aBlo
             stopAtChecks(aBlock, aOperation, {checkBothReal(aOutArray, aInArray), checkSameSize(aOutArray, aInArray)}))
         return *stop;
 
+    fxpDataTypeProp const& type = *aOutArray.dataType;
+    if (hasPlainLoop<Step>(type) && isSingleStep(aBlock, aOutArray, type, aInArray)) {
+        combinePlain<Step>(aOut, aIn, 1, type);
+        return nullptr;
+    }
+
     const fxpArrayProp_tag outArray = asReal(aOutArray), inArray = asReal(aInArray);
-    fxpDataTypeProp const& type = *outArray.dataType;
     Operand in(aBlock, aIn, inArray, type, aChoices);
     LoggedSteps step(aBlock, *outArray.loggingDataType);
 
@@ -50,12 +65,7 @@ tssvDiagnosticImpl* combineInto(char const* aOperation, fxpBlockProperties* aBlo
     };
     const auto combineRun = [&](std::uint64_t aStart, std::size_t aCount) {
         if (!in.isRepeated()) logRun(aBlock, in.run(), outArray, aCount);
-        return withPlainTypeOf<Step>(
-            type, [=, out = outputAddress(aOut, outArray, aStart), run = in.run()](auto aPlain) {
-                return computeAll(aCount, [=](std::size_t aIndex) {
-                    aPlain.write(out, aIndex, Step::combine(aPlain.read(out, aIndex), aPlain.read(run, aIndex)));
-                });
-            });
+        return combinePlain<Step>(outputAddress(aOut, outArray, aStart), in.run(), aCount, type);
     };
     const bool suitsPlainLoop =
         hasPlainLoop<Step>(type) && BlockLog::suits(aBlock, outArray) && in.prepareRuns({aOut, outArray});

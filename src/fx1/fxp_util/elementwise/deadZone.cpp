@@ -9,7 +9,7 @@
 #include <cstring>
 
 /// For types without a bias. Stops before a difference that overflows.
-static std::size_t deadZonePlain(char* aOut, char const* aIn, char const* aLower, char const* aUpper,
+static std::size_t deadZonePlain(void* aOut, void const* aIn, void const* aLower, void const* aUpper,
                                  std::size_t aCount, fxpDataTypeProp const& aType)
 {
     return withPlainType(aType, [=]<class Value>(Plain<Value> aPlain) {
@@ -53,9 +53,14 @@ tssvDiagnosticImpl* fxpDeadZone(fxpBlockProperties* aBlock, void* aOut, fxpArray
               "_neitherLoLimnorHiLimallowedbediscontiguous"}}))
         return *stop;
 
+    fxpDataTypeProp const &type = *aOutArray->dataType, &loggingType = *aOutArray->loggingDataType;
+    const bool hasPlainLoop = isPlain(type) && type.bias == 0.0 && loggingType.bias == 0.0;
+    if (hasPlainLoop && isSingleStep(aBlock, *aOutArray, type, *aInArray, *aLowerArray, *aUpperArray) &&
+        deadZonePlain(aOut, aIn, aLower, aUpper, 1, type) == 1)
+        return nullptr;
+
     const fxpArrayProp_tag outArray = asReal(*aOutArray), inArray = asReal(*aInArray),
                            lowerArray = asReal(*aLowerArray), upperArray = asReal(*aUpperArray);
-    fxpDataTypeProp const &type = *outArray.dataType, &loggingType = *outArray.loggingDataType;
     Operand in(aBlock, aIn, inArray, type, *aChoices);
     Operand lower(aBlock, aLower, lowerArray, type, *aChoices);
     Operand upper(aBlock, aUpper, upperArray, type, *aChoices);
@@ -85,8 +90,7 @@ tssvDiagnosticImpl* fxpDeadZone(fxpBlockProperties* aBlock, void* aOut, fxpArray
     const auto computeRun = [&](std::uint64_t aStart, std::size_t aCount) {
         return deadZonePlain(outputAddress(aOut, outArray, aStart), in.run(), lower.run(), upper.run(), aCount, type);
     };
-    const bool suitsPlainLoop = isPlain(type) && type.bias == 0.0 && loggingType.bias == 0.0 &&
-                                std::ranges::all_of(inputs, [&](Operand* aInput) {
+    const bool suitsPlainLoop = hasPlainLoop && std::ranges::all_of(inputs, [&](Operand* aInput) {
                                     return aInput->prepareRuns({aOut, outArray});
                                 });
     walkElements(aBlock, count, inputs, suitsPlainLoop, computeRun, computeElement);

@@ -51,6 +51,19 @@ inline fxpArrayProp_tag asReal(fxpArrayProp_tag aArray)
     return aArray;
 }
 
+/// Whether a call is what a simulation makes at each time step: one element in each array, real inputs that have the
+/// operation's type already, no log and no held error. The operation may then try its plain loop on the caller's memory
+/// at once, which halves the time of the call.
+template <class... Arrays>
+bool isSingleStep(fxpBlockProperties const* aBlock, fxpArrayProp_tag const& aOut, fxpDataTypeProp const& aType,
+                  Arrays const&... aInputs)
+{
+    const auto suits = [&](fxpArrayProp_tag const& aIn) {
+        return aIn.numElements == 1 && (aIn.isComplex | aIn.isDiscontiguous) == 0 && sameType(*aIn.dataType, aType);
+    };
+    return aOut.numElements == 1 && (suits(aInputs) && ...) && !holdsError(aBlock) && !logsValues(aBlock);
+}
+
 /// Logs elements that lie in containers of the output's type, and returns their count. `BlockLog::suits` must hold.
 inline std::size_t logRun(fxpBlockProperties* aBlock, char const* aElements, fxpArrayProp_tag const& aOutArray,
                           std::size_t aCount)
@@ -69,7 +82,8 @@ bool walkElements(fxpBlockProperties const* aBlock, std::uint64_t aCount, std::i
                   bool aIsPlain, PlainLoop const& aPlainLoop, Element const& aElement)
 {
     // A repeated input is cast, reported and logged once: by the general road, with the first element.
-    std::uint64_t generalEnd = aIsPlain ? std::ranges::any_of(aInputs, &Operand::isRepeated) : aCount;
+    const bool anyIsRepeated = std::ranges::any_of(aInputs, [](Operand* aIn) { return aIn->isRepeated(); });
+    std::uint64_t generalEnd = !aIsPlain ? aCount : anyIsRepeated ? 1 : 0; // up to here the general road is taken
     // Where overflows are dense, attempts at a run cost more than they save. The pause between them then grows.
     constexpr std::size_t kWorthwhileRun = 8, kLongestPause = 256;
     std::size_t pause = 1;

@@ -21,13 +21,13 @@
 ///         });
 ///     });
 ///
-/// Capture by value. A store into the output could change whatever is captured by reference, for all the compiler
-/// knows.
+/// The loop's function captures by value. A store into the output could change whatever is captured by reference, for
+/// all the compiler knows.
 
-/// Whether the stored integers of a type lie in a machine integer of up to 64 bits.
+/// Whether the stored integers of a type lie in a machine integer, those of 128 bits included.
 inline bool isPlainInteger(fxpDataTypeProp const& aType)
 {
-    const int longest = isFixedPoint(aType) ? 64 : isBoolean(aType) && !isSigned(aType) ? 8 : 0;
+    const int longest = isFixedPoint(aType) ? FXP_MAX_BITS : isBoolean(aType) && !isSigned(aType) ? 8 : 0;
     return aType.wordLength >= 1 && aType.wordLength <= longest;
 }
 
@@ -41,7 +41,8 @@ public:
     using Bits = std::make_unsigned_t<std::conditional_t<kIsFloating, int, Value>>;
 
     explicit Plain(fxpDataTypeProp const& aType)
-        : fMask(Bits(~std::uint64_t{0} >> (64 - storedLength(aType)))), fSign(isSigned(aType) ? fMask / 2 + 1 : 0)
+        : fMask(kIsFloating ? 0 : Bits(Bits(-1) >> (bitsOf(Bits()) - storedLength(aType)))),
+          fSign(isSigned(aType) ? fMask / 2 + 1 : 0)
     {
     }
 
@@ -53,9 +54,9 @@ public:
     Value wrap(Bits aBits) const { return Value(((aBits & fMask) ^ fSign) - fSign); }
 
     /// Gives what a fat value would hold: no bits above the word, and no signalling NaN of a single.
-    Value read(char const* aData, std::size_t aIndex) const
+    Value read(void const* aData, std::size_t aIndex) const
     {
-        const Value value = reinterpret_cast<Unaligned<Value> const*>(aData)[aIndex].value;
+        const Value value = static_cast<Unaligned<Value> const*>(aData)[aIndex].value;
         constexpr std::uint32_t kQuiet = 1U << 22;
         if constexpr (std::is_same_v<Value, float>)
             return std::bit_cast<float>(std::bit_cast<std::uint32_t>(value) | (std::isnan(value) ? kQuiet : 0));
@@ -64,9 +65,9 @@ public:
         else
             return wrap(Bits(value));
     }
-    void write(char* aData, std::size_t aIndex, Value aValue) const
+    void write(void* aData, std::size_t aIndex, Value aValue) const
     {
-        reinterpret_cast<Unaligned<Value>*>(aData)[aIndex].value = aValue;
+        static_cast<Unaligned<Value>*>(aData)[aIndex].value = aValue;
     }
 
 private:
@@ -79,7 +80,8 @@ template <bool kIsSigned = false, class Call> auto withPlainInteger(fxpDataTypeP
     if (aType.wordLength <= 8) return aCall(Plain<std::conditional_t<kIsSigned, std::int8_t, std::uint8_t>>(aType));
     if (aType.wordLength <= 16) return aCall(Plain<std::conditional_t<kIsSigned, std::int16_t, std::uint16_t>>(aType));
     if (aType.wordLength <= 32) return aCall(Plain<std::conditional_t<kIsSigned, std::int32_t, std::uint32_t>>(aType));
-    return aCall(Plain<std::conditional_t<kIsSigned, std::int64_t, std::uint64_t>>(aType));
+    if (aType.wordLength <= 64) return aCall(Plain<std::conditional_t<kIsSigned, std::int64_t, std::uint64_t>>(aType));
+    return aCall(Plain<std::conditional_t<kIsSigned, Int128, Uint128>>(aType));
 }
 
 template <class Call> auto withPlainFloating(fxpDataTypeProp const& aType, Call const& aCall)
@@ -94,19 +96,17 @@ template <class Call> auto withPlainType(fxpDataTypeProp const& aType, Call cons
     return isSigned(aType) ? withPlainInteger<true>(aType, aCall) : withPlainInteger(aType, aCall);
 }
 
-/// Calls `aCompute(index)` for each index below the count, and returns the count.
-template <class Compute>
-KTVARNEX_FOR_EACH_CPU static std::size_t computeAll(std::size_t aCount, Compute const& aCompute)
+// The vectorised forms of the next two functions. They copy their function objects, which no store can change then.
+
+template <class Compute> KTVARNEX_FOR_EACH_CPU static void loopOverAll(std::size_t aCount, Compute const& aCompute)
 {
     const Compute compute = aCompute;
     for (std::size_t index = 0; index < aCount; ++index) compute(index);
-    return aCount;
 }
 
-/// The same up to the first index for which `aOverflows(index)` holds, which is returned.
 template <class Overflows, class Compute>
-KTVARNEX_FOR_EACH_CPU static std::size_t computeLeading(std::size_t aCount, Overflows const& aOverflows,
-                                                        Compute const& aCompute)
+KTVARNEX_FOR_EACH_CPU static std::size_t loopOverLeading(std::size_t aCount, Overflows const& aOverflows,
+                                                         Compute const& aCompute)
 {
     // Only a search that doesn't stop at its first find is vectorised, so it goes piece by piece.
     constexpr std::size_t kPiece = 256;
@@ -124,6 +124,24 @@ KTVARNEX_FOR_EACH_CPU static std::size_t computeLeading(std::size_t aCount, Over
     return aCount;
 }
 
+/// Calls `aCompute(index)` for each index below the count, and returns the count. A single element, as a simulation has
+/// at each time step, costs less than the call of a loop.
+template <class Compute> std::size_t computeAll(std::size_t aCount, Compute const& aCompute)
+{
+    aCount == 1 ? aCompute(0) : loopOverAll(aCount, aCompute);
+    return aCount;
+}
+
+/// The same up to the first index for which `aOverflows(index)` holds, which is returned.
+template <class Overflows, class Compute>
+std::size_t computeLeading(std::size_t aCount, Overflows const& aOverflows, Compute const& aCompute)
+{
+    if (aCount != 1) return loopOverLeading(aCount, aOverflows, aCompute);
+    if (aOverflows(0)) return 0;
+    aCompute(0);
+    return 1;
+}
+
 /// Replaces the total by `aAdd(total, index)` for each index below the count.
 template <class Total, class Add>
 KTVARNEX_FOR_EACH_CPU static Total computeTotal(std::size_t aCount, Total aTotal, Add const& aAdd)
@@ -133,4 +151,4 @@ KTVARNEX_FOR_EACH_CPU static Total computeTotal(std::size_t aCount, Total aTotal
 }
 
 /// Copies elements of a plain type as they would come through a fat value, and returns their count.
-std::size_t copyPlain(char* aOut, char const* aIn, std::size_t aCount, fxpDataTypeProp const& aType);
+std::size_t copyPlain(void* aOut, void const* aIn, std::size_t aCount, fxpDataTypeProp const& aType);

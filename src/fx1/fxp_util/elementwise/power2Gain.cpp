@@ -2,26 +2,42 @@
 
 #include "fx1/fxp_util/elementwise/elementLoop.h"
 #include "fx1/fxp_util/elementwise/plainLoops.h"
+#include "fx1/fxp_util/loops/IntegerMap.h"
 #include "fx1/fxp_util/loops/lanes.h"
+#include "mpr/exact/arithmetic.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <limits>
 
 namespace {
 
 constexpr Lane kLargestExponent = 1 << 30;
+/// How many exponents of an array are read at a time: few, since an overflow drops the rest.
+constexpr std::size_t kBatch = 64;
 
-/// The type in which the stored integers of `aType` stand for 2^aExponent times their values.
-fxpDataTypeProp shifted(fxpDataTypeProp aType, int aExponent)
+/// Whether 2^aExponent is a normal double. A product with it is then rounded once, as `ldexp` rounds it.
+bool isNormal(Lane aExponent) { return aExponent >= -1022 && aExponent <= 1023; }
+double powerOfTwo(Lane aNormalExponent) { return std::bit_cast<double>((aNormalExponent + 1023) << 52); }
+
+/// The type in which the stored integers of `aType` stand for 2^aExponent times their values, for a cast into
+/// `aOutType`.
+fxpDataTypeProp shifted(fxpDataTypeProp aType, std::int64_t aExponent, fxpDataTypeProp const& aOutType)
 {
     if (!isFixedPoint(aType)) return aType;
+    if (aType.bias != 0.0) {
+        // An infinite bias would decide the sign of every result. So far above the output's word, all but 0 overflows
+        // already, and a longer shift changes nothing.
+        constexpr std::int64_t kFarthest = 512;
+        const std::int64_t longest = kFarthest + aOutType.fixedExponent - std::ilogb(aType.bias);
+        aExponent = std::min(aExponent, std::max<std::int64_t>(longest, 0));
+        aType.bias = std::ldexp(aType.bias, int(aExponent));
+    }
     using Limits = std::numeric_limits<int>;
-    aType.fixedExponent =
-        int(std::clamp<std::int64_t>(std::int64_t{aType.fixedExponent} + aExponent, Limits::min(), Limits::max()));
-    if (aType.bias != 0.0) aType.bias = std::ldexp(aType.bias, aExponent);
+    aType.fixedExponent = int(std::clamp<std::int64_t>(aType.fixedExponent + aExponent, Limits::min(), Limits::max()));
     return aType;
 }
 
@@ -49,7 +65,7 @@ public:
         fExponent = fExponentArray.numElements != 0 ? readExponent(0) : 0;
         const bool suitsPlainLoop = isOutComplex == fIn.isComplex() && BlockLog::suits(fBlock, fOutArray);
         if (fExponentArray.numElements > 1)
-            shiftEach(suitsPlainLoop);
+            scaleEach(suitsPlainLoop);
         else if (isFloating(fOutType) || isFloating(fInType))
             multiplyAll(suitsPlainLoop);
         else
@@ -60,10 +76,19 @@ public:
 private:
     int readExponent(std::uint64_t aIndex) const
     {
-
-        const double exponent = fxpScGetRealWorldValue(nullptr, elementAddress(fExponents, fExponentArray, aIndex),
-                                                       fExponentArray.dataType);
+        const double exponent =
+            fxpScGetRealWorldValue(nullptr, fExponents + aIndex * fExponentArray.elementSize, fExponentArray.dataType);
         return std::isnan(exponent) ? 0 : int(std::clamp<double>(exponent, -kLargestExponent, kLargestExponent));
+    }
+
+    void readExponents(Lane* aExponents, std::uint64_t aStart, std::size_t aCount) const
+    {
+        fxpDataTypeProp const& type = *fExponentArray.dataType;
+        const bool areIntegers = fitsLanes(type) && sameType(type, withoutScaling(type));
+        if (areIntegers) loadLanes(aExponents, realParts(fExponents, fExponentArray), aStart, aCount);
+        for (std::size_t index = 0; index < aCount; ++index)
+            aExponents[index] = areIntegers ? std::clamp(aExponents[index], -kLargestExponent, kLargestExponent)
+                                            : readExponent(aStart + index);
     }
 
     // The general road.
@@ -100,14 +125,15 @@ private:
                                         std::ldexp(fhpConvertFat2RwvDbl(&aValue, &fInType), fExponent),
                                         int(fChoices.rounding), int(fChoices.overflow));
         if (!fCast) {
-            fShiftedType = shifted(fInType, fExponent);
+            fShiftedType = shifted(fInType, fExponent, fOutType);
             fCast.emplace(fBlock, fOutType, fShiftedType, fChoices);
         }
         return castValue(*fCast, aProduct, aValue);
     }
 
-    // The plain loops. Each is `aLoop(first output element, its index, count)`.
+    // The plain loops.
 
+    /// `aLoop(first output element, its index, count)` returns how many elements it has written.
     template <class Loop> void walk(std::initializer_list<Operand*> aInputs, bool aIsPlain, Loop const& aLoop)
     {
         const auto computeRun = [&](std::uint64_t aStart, std::size_t aCount) {
@@ -117,12 +143,13 @@ private:
         walkElements(fBlock, fOutArray.numElements, aInputs, aIsPlain, computeRun,
                      [&](std::uint64_t aIndex) { return computeElement(aIndex); });
     }
+    bool isFloatingGain() const { return fitsFloatingLanes(fOutType) && sameType(fOutType, fInType); }
     std::size_t partsOf(std::size_t aCount) const { return fIn.isComplex() ? 2 * aCount : aCount; }
 
     /// With one exponent, the gain between fixed-point types is a cast and nothing else.
     void shiftAll(bool aMayBePlain)
     {
-        const fxpDataTypeProp type = shifted(fInType, fExponent);
+        const fxpDataTypeProp type = shifted(fInType, fExponent, fOutType);
         fxpArrayProp_tag array = fInArray;
         array.dataType = &type;
         Operand in(fBlock, fInData, array, fOutType, fChoices);
@@ -133,14 +160,12 @@ private:
              });
     }
 
-    /// A product with a power of two that a double holds is rounded once, as `ldexp` rounds it.
+    /// One exponent for doubles or singles.
     void multiplyAll(bool aMayBePlain)
     {
-        const double factor = std::ldexp(1.0, fExponent);
-        walk({&fIn},
-             aMayBePlain && fitsFloatingLanes(fOutType) && sameType(fOutType, fInType) && std::isnormal(factor) &&
-                 fIn.prepareRuns({fOut, fOutArray}),
+        walk({&fIn}, aMayBePlain && isFloatingGain() && isNormal(fExponent) && fIn.prepareRuns({fOut, fOutArray}),
              [&](char* aOut, std::uint64_t, std::size_t aCount) {
+                 const double factor = powerOfTwo(fExponent);
                  withPlainFloating(fOutType, [&, run = fIn.run()]<class Value>(Plain<Value> aPlain) {
                      computeAll(partsOf(aCount), [=](std::size_t aIndex) {
                          aPlain.write(aOut, aIndex, Value(aPlain.read(run, aIndex) * factor));
@@ -150,40 +175,57 @@ private:
              });
     }
 
-    /// With an exponent for each real element, each lane gets its own shift.
-    void shiftEach(bool aMayBePlain)
+    /// Real elements with an exponent each. They aren't vectorised, but need neither fat values nor a plan.
+    void scaleEach(bool aMayBePlain)
     {
-        const bool suitsLanes = aMayBePlain && !fIn.isComplex() && fitsLanes(fOutType) && fitsLanes(fInType) &&
-                                fInType.bias == 0.0 && sameSlopeAndBias(fOutType, fInType) &&
-                                suitsFastRoad({fOut, fOutArray}, {{fInData, fInArray}, {fExponents, fExponentArray}});
-        // The general road needs a single input element too, whichever index it starts at.
-        if (suitsLanes) fIn.readReal(0);
-        walk({}, suitsLanes, [&](char*, std::uint64_t aStart, std::size_t aCount) {
-            return shiftLanes(aStart, std::min(aCount, kLanes));
-        });
+        const bool onlyShifts = isFixedPoint(fOutType) && isFixedPoint(fInType) &&
+                                std::max(fOutType.wordLength, fInType.wordLength) <= 64 && fInType.bias == 0.0 &&
+                                sameSlopeAndBias(fOutType, fInType);
+        walk({&fIn},
+             aMayBePlain && !fIn.isComplex() && (onlyShifts || isFloatingGain()) &&
+                 fIn.prepareRuns({fOut, fOutArray}) && suitsFastRoad({fOut, fOutArray}, {{fExponents, fExponentArray}}),
+             [&](char* aOut, std::uint64_t aStart, std::size_t aCount) {
+                 Lane exponents[kBatch];
+                 aCount = std::min(aCount, kBatch);
+                 readExponents(exponents, aStart, aCount);
+                 return onlyShifts ? shiftEach(aOut, exponents, aCount) : multiplyEach(aOut, exponents, aCount);
+             });
     }
 
-    std::size_t shiftLanes(std::uint64_t aStart, std::size_t aCount) const
+    /// Shifts each value left by its exponent plus a constant, and drops that constant again with rounding. So there is
+    /// no branch on the direction of the shift, which the processor couldn't predict.
+    std::size_t shiftEach(char* aOut, Lane const* aExponents, std::size_t aCount) const
     {
-        fxpDataTypeProp const& exponentType = *fExponentArray.dataType;
-        const bool areIntegers = fitsLanes(exponentType) && sameType(exponentType, withoutScaling(exponentType));
-        Lanes values, exponents;
-        loadLanes(values, realParts(fInData, fInArray), aStart, aCount);
-        if (areIntegers) loadLanes(exponents, realParts(fExponents, fExponentArray), aStart, aCount);
+        const std::int64_t reach = (126 - fInType.wordLength) / 2; // of a shift in either direction
+        IntegerMap<Int128> rounding;
+        rounding.setRounding(int(reach), fChoices.rounding);
+        const std::int64_t offset = reach + fInType.fixedExponent - fOutType.fixedExponent;
+        const Int128 least = mpr::minStored<Int128>(fOutType), greatest = mpr::maxStored<Int128>(fOutType);
 
-        const LaneRange range(fOutType, fChoices.overflow);
-        const std::int64_t up = std::int64_t{fInType.fixedExponent} - fOutType.fixedExponent;
-        std::size_t lane = 0;
-        for (; lane < aCount; ++lane) {
-            const Lane exponent = areIntegers ? std::clamp(exponents[lane], -kLargestExponent, kLargestExponent)
-                                              : readExponent(aStart + lane);
-            const auto shift = LaneCast::shift(magnitudeBits(fInType), up + exponent, fChoices.rounding, range);
-            if (!shift) break;
-            values[lane] = shift->map.apply(values[lane]);
-            if (!range.holdsOffset(range.offsetOf(values[lane]))) break;
+        Lane values[kBatch];
+        loadLanes(values, {fIn.run(), &fInType, fInArray.elementSize}, 0, aCount);
+        std::size_t done = 0;
+        for (; done < aCount; ++done) {
+            const std::int64_t up = offset + aExponents[done];
+            if (up < 0 || up > 2 * reach) break;
+            const Int128 stored = isSigned(fInType) ? Int128{values[done]} : Int128{std::uint64_t(values[done])};
+            const Int128 product = rounding.apply<false>(stored << up);
+            if (product < least || product > greatest) break;
+            values[done] = Lane(product);
         }
-        storeLanes(realParts(fOut, fOutArray), aStart, lane, values);
-        return lane;
+        storeLanes({aOut, &fOutType, fOutArray.elementSize}, 0, done, values);
+        return done;
+    }
+
+    std::size_t multiplyEach(char* aOut, Lane const* aExponents, std::size_t aCount) const
+    {
+        return withPlainFloating(fOutType, [=, run = fIn.run()]<class Value>(Plain<Value> aPlain) {
+            return computeLeading(
+                aCount, [=](std::size_t aIndex) { return !isNormal(aExponents[aIndex]); },
+                [=](std::size_t aIndex) {
+                    aPlain.write(aOut, aIndex, Value(aPlain.read(run, aIndex) * powerOfTwo(aExponents[aIndex])));
+                });
+        });
     }
 
     fxpBlockProperties* const fBlock;

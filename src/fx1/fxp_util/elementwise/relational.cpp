@@ -9,16 +9,18 @@
 #include <ktvarnex/fx1/fxp_util/scalar/scalarConversions.h>
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 
 namespace {
 
 constexpr int kUnordered = 2;
 constexpr fxpOperationChoices kDefaultChoices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
 
-bool isKnown(fxpComparisonType aOperator) { return aOperator <= FXP_COMPARE_SIGN; }
+constexpr bool isKnown(fxpComparisonType aOperator) { return aOperator <= FXP_COMPARE_SIGN; }
 
 /// An unknown operator leaves the order, as the sign does.
-int answerOf(fxpComparisonType aOperator, int aOrder)
+constexpr int answerOf(fxpComparisonType aOperator, int aOrder)
 {
     switch (aOperator) {
     case FXP_COMPARE_EQ: return aOrder == 0;
@@ -33,10 +35,19 @@ int answerOf(fxpComparisonType aOperator, int aOrder)
 }
 
 /// The answer as an array receives it: 1, 0 or -1.
-std::int8_t writtenAnswerOf(fxpComparisonType aOperator, int aOrder)
+constexpr std::int8_t writtenAnswerOf(fxpComparisonType aOperator, int aOrder)
 {
     return std::int8_t(std::min(answerOf(isKnown(aOperator) ? aOperator : FXP_COMPARE_NE, aOrder), 1));
 }
+
+/// What each known operator writes for the orders less, equal, greater and unordered.
+constexpr auto kWrittenAnswers = [] {
+    std::array<std::array<std::int8_t, 4>, FXP_COMPARE_SIGN + 1> answers = {};
+    for (std::uint32_t row = 0; row < answers.size(); ++row)
+        for (int order = -1; order <= kUnordered; ++order)
+            answers[row][order + 1] = writtenAnswerOf(fxpComparisonType(row), order);
+    return answers;
+}();
 
 tssvDiagnosticImpl* checkOperator(fxpBlockProperties* aBlock, fxpComparisonType aOperator)
 {
@@ -44,11 +55,11 @@ tssvDiagnosticImpl* checkOperator(fxpBlockProperties* aBlock, fxpComparisonType 
     return reportFailedChecks(aBlock, "fxpCompare", {{true, "_Unsupportedrelationaloperator"}});
 }
 
-std::size_t comparePlain(std::int8_t* aAnswers, fxpComparisonType aOperator, char const* aFirst, char const* aSecond,
+std::size_t comparePlain(std::int8_t* aAnswers, fxpComparisonType aOperator, void const* aFirst, void const* aSecond,
                          std::size_t aCount, fxpDataTypeProp const& aType)
 {
-    const std::int8_t less = writtenAnswerOf(aOperator, -1), equal = writtenAnswerOf(aOperator, 0),
-                      greater = writtenAnswerOf(aOperator, 1), unordered = writtenAnswerOf(aOperator, kUnordered);
+    auto const& answers = kWrittenAnswers[aOperator];
+    const std::int8_t less = answers[0], equal = answers[1], greater = answers[2], unordered = answers[3];
     return withPlainType(aType, [=]<class Value>(Plain<Value> aPlain) {
         return computeAll(aCount, [=](std::size_t aIndex) {
             const Value first = aPlain.read(aFirst, aIndex), second = aPlain.read(aSecond, aIndex);
@@ -87,6 +98,15 @@ tssvDiagnosticImpl* fxpCompare(fxpBlockProperties* aBlock, fxpComparisonType aOp
                           {!isEquality && (isComplex || aOutArray->isComplex != 0), "_complextypesarenotsupported"}}))
         return *stop;
 
+    const bool hasPlainLoop =
+        !isComplex && isKnown(aOperator) && isPlain(*aCompareType) && isPlain(*aOutArray->dataType);
+    // The answers 1 and 0 are booleans as they are.
+    const bool isDirect = isBoolean(*aOutArray->dataType) && aOperator != FXP_COMPARE_SIGN;
+    if (hasPlainLoop && isDirect && isSingleStep(aBlock, *aOutArray, *aCompareType, *aFirstArray, *aSecondArray)) {
+        comparePlain(static_cast<std::int8_t*>(aOut), aOperator, aFirst, aSecond, 1, *aCompareType);
+        return nullptr;
+    }
+
     const fxpArrayProp_tag outArray = asReal(*aOutArray);
     Operand first(aBlock, aFirst, *aFirstArray, *aCompareType, *aChoices);
     Operand second(aBlock, aSecond, *aSecondArray, *aCompareType, *aChoices);
@@ -117,17 +137,17 @@ tssvDiagnosticImpl* fxpCompare(fxpBlockProperties* aBlock, fxpComparisonType aOp
         return true;
     };
     const auto compareRun = [&](std::uint64_t aStart, std::size_t aCount) {
-        // The answers 1 and 0 are booleans as they are.
         char* const out = outputAddress(aOut, outArray, aStart);
-        const bool isDirect = isBoolean(*outArray.dataType) && aOperator != FXP_COMPARE_SIGN;
+        if (isDirect)
+            return comparePlain(reinterpret_cast<std::int8_t*>(out), aOperator, first.run(), second.run(), aCount,
+                                *aCompareType);
         std::int8_t answers[kRunLength];
-        aCount = comparePlain(isDirect ? reinterpret_cast<std::int8_t*>(out) : answers, aOperator, first.run(),
-                              second.run(), isDirect ? aCount : std::min(aCount, kRunLength), *aCompareType);
-        return isDirect ? aCount : writer.write(out, answers, aCount);
+        aCount =
+            comparePlain(answers, aOperator, first.run(), second.run(), std::min(aCount, kRunLength), *aCompareType);
+        return writer.write(out, answers, aCount);
     };
-    const bool suitsPlainLoop = !isComplex && isKnown(aOperator) && isPlain(*aCompareType) &&
-                                isPlain(*outArray.dataType) && first.prepareRuns({aOut, outArray}) &&
-                                second.prepareRuns({aOut, outArray});
+    const bool suitsPlainLoop =
+        hasPlainLoop && first.prepareRuns({aOut, outArray}) && second.prepareRuns({aOut, outArray});
     walkElements(aBlock, count, {&first, &second}, suitsPlainLoop, compareRun, compareElement);
     return step.diagnostic();
 }

@@ -35,7 +35,7 @@ struct Array {
     std::size_t count() const { return parts() / (isComplex ? 2 : 1); }
 };
 
-/// An array as an operation is given it. No plain loop takes one with gaps or pointers.
+/// An array as an operation is given it. No plain loop takes one with pointers, or several elements with gaps.
 class Placed {
 public:
     Placed(Array const& aArray, Layout aLayout) : fType(aArray.type)

@@ -52,8 +52,8 @@ public:
         if (isFixedPoint(call.out.type) && call.out.type.wordLength % 8 == 0 && oneIn(9))
             --trial.loggingType.wordLength;
         // A complex array that counts as real is read differently through pointers. The slice doesn't follow them.
-        trial.generalLayout =
-            call.in[0].isComplex || fOperation.family == Family::slice || oneIn(2) ? Layout::gaps : Layout::pointers;
+        const bool needsGaps = call.in[0].isComplex || fOperation.family == Family::slice;
+        trial.generalLayout = needsGaps || (call.in[0].count() > 1 && oneIn(2)) ? Layout::gaps : Layout::pointers;
         trial.temper = oneIn(30) ? Temper::holdsFromTheStart : Temper(between(0, 3));
         trial.patience = anyOf({1, 2, 5, 40});
         trial.logs = oneIn(2);
@@ -72,8 +72,9 @@ private:
     {
         if (oneIn(4))
             return anyOf({kDoubleType, kDoubleType, kSingleType, kSingleType, kBooleanType, kBooleanType, kHalfType});
-        const int length = oneIn(2) ? between(1, 64) : anyOf({8, 12, 16, 24, 31, 32, 33, 62, 63, 64, 65, 128});
-        return makeFixedPoint(!oneIn(3), length, between(-6, 2), oneIn(8) ? 1.25 : 1.0, oneIn(12) ? -3.0 : 0.0);
+        const int length = oneIn(2) ? between(1, 64) : anyOf({8, 12, 16, 24, 31, 32, 33, 62, 63, 64, 65, 100, 128});
+        return makeFixedPoint(!oneIn(3), length, oneIn(12) ? between(-70, 70) : between(-6, 2), oneIn(8) ? 1.25 : 1.0,
+                              oneIn(12) ? -3.0 : 0.0);
     }
 
     void drawTypes(Call& aCall)
@@ -94,7 +95,7 @@ private:
         const bool isSlice = fOperation.family == Family::slice;
         const int complexOneIn = fOperation.family == Family::conj ? 2 : fOperation.family == Family::gain ? 4 : 20;
         const bool isComplex = !isSlice && oneIn(complexOneIn);
-        const int outlierOneIn = anyOf({1, 6, 200, 10'000});
+        const int outlierOneIn = anyOf({1, 6, 200, 10'000}), largestExponent = anyOf({3, 3, 70, 1100});
         for (std::size_t index = 0; index <= fOperation.inputs(); ++index) {
             Array& array = index == 0 ? aCall.out : aCall.in[index - 1];
             int length = index == 0 && fOperation.collapses() ? 1 : count;
@@ -105,7 +106,7 @@ private:
             const bool areExponents = fOperation.family == Family::gain && index == 2;
             for (std::size_t part = 0; part < array.parts(); ++part)
                 drawValue(&array.bytes[part * array.partSize()], array.type,
-                          oneIn(outlierOneIn) && (!areExponents || oneIn(4)), areExponents ? 3 : 5);
+                          oneIn(outlierOneIn) && (!areExponents || oneIn(4)), areExponents ? largestExponent : 5);
         }
         Array& first = aCall.in[0];
         aCall.isInPlace = first.bytes.size() == aCall.out.bytes.size() && first.partSize() == aCall.out.partSize() &&

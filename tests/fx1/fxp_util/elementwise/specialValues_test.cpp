@@ -61,6 +61,7 @@ TEST(ElementwiseValues, OfOperationsWithOneInput)
                  {fxpBitwiseOrEqual, {kBooleanType, {0, 0, 1}}, {s(8), {0, 4, 0}}, {0, 1, 1}, 3},
                  {fxpBitwiseAndEqual, {kDoubleType, {3}}, {s(8), {2}}, {2}, 1},
                  {fxpBitwiseComplement, {kBooleanType, {1, 1}}, {kBooleanType, {1, 0}}, {0, 1}},
+                 {fxpBitwiseComplement, {kSingleType, {9}}, {kSingleType, {1}}, {1 + 0x1p-20}},
                  {fxpBitwiseComplement, {s(8), {5, 5}}, {s(8), {}}, {0, 0}},
 
                  {fxpMaxCollapse, {kDoubleType, {9}}, {kDoubleType, {kNaN, -0.0, kNaN, 0.0, -1}}, {-0.0}, 1},
@@ -227,6 +228,7 @@ TEST(ElementwiseValues, OfThePowerOfTwoGain)
         {{s(8), {100}}, {1}, {s(8), {127, 127}}, 2, 2},
         {{s(8), {3, -3}}, {}, {s(8), {3, -3}}, 2},
         {{kBiased, {2, -3}}, {2}, {s(8), {8, -12}}, 2},
+        {{kBiased, {2, -2, 0}}, {2000}, {s(8), {127, -128, 0}}, 3, 2},
         {{kBooleanType, {1, 0}}, {3}, {s(8), {1, 0}}, 2},
         {{kBooleanType, {1, 0}}, {3}, {kSingleType, {8, 0}}, 2},
         {{kDoubleType, {0x1p-1070, -0.0}}, {1075}, {kDoubleType, {32, -0.0}}, 2},
