@@ -13,7 +13,7 @@ namespace {
 
 constexpr std::uint64_t kPoints = 256, kSide = 32;
 
-template <class Value> constexpr bool kIsDouble = std::is_same_v<Value, double>;
+template <class Value> constexpr bool kIsFloating = std::is_floating_point_v<Value>;
 
 struct Interval {
     std::uint64_t low, high;
@@ -26,7 +26,7 @@ template <class Value> Interval findInterval(Value aInput, Value const* aPoints,
     std::uint64_t low = 0, high = aLast;
     while (high - low > 1) {
         const std::uint64_t middle = (low + high) / 2;
-        if constexpr (kIsDouble<Value>) { // the compiler would branch on doubles, which is three times slower
+        if constexpr (kIsFloating<Value>) { // the compiler would branch on doubles, which is three times slower
             const std::uint64_t below = -std::uint64_t(aInput < aPoints[middle]);
             low = middle ^ ((middle ^ low) & below);
             high ^= (middle ^ high) & below;
@@ -43,7 +43,7 @@ template <class Value> Interval findInterval(Value aInput, Value const* aPoints,
 template <class Value> Value interpolate(Value aY0, Value aY1, Value aInput, Value aX0, Value aX1)
 {
     if (aX0 == aX1) return aY0;
-    if constexpr (kIsDouble<Value>) {
+    if constexpr (kIsFloating<Value>) {
         return (aInput - aX0) / (aX1 - aX0) * (aY1 - aY0) + aY0;
     } else {
         const std::int64_t rise = std::int64_t{aY1} - aY0, run = std::int64_t{aInput} - aX0;
@@ -133,7 +133,7 @@ template <class Value, class Fraction>
                                        Value const* aIn, std::uint64_t aCount, Value const* aPoints,
                                        std::uint64_t aLast, bool aIsEven)
 {
-    using Wide = std::conditional_t<kIsDouble<Value>, double, std::int64_t>;
+    using Wide = std::conditional_t<kIsFloating<Value>, double, std::int64_t>;
     for (std::uint64_t index = 0; index < aCount; ++index) {
         const Wide input = aIn[index], first = aPoints[0];
         if (input < first || input >= aPoints[aLast]) {
@@ -146,7 +146,7 @@ template <class Value, class Fraction>
                                           : findInterval(aIn[index], aPoints, aLast).low;
         const Wide distance = input - aPoints[low], width = Wide(aPoints[low + 1]) - aPoints[low];
         aIndex[index] = std::uint32_t(low);
-        if constexpr (kIsDouble<Value>)
+        if constexpr (kIsFloating<Value>)
             aFraction[index] = distance / width;
         else
             aFraction[index] = Fraction((std::uint64_t(distance) << 8 * sizeof(Fraction)) / std::uint64_t(width));
@@ -156,11 +156,11 @@ template <class Value, class Fraction>
 template <class Value> void PreLookup(benchmark::State& aState, Value, fxpDataTypeProp aType, LookupSearch aSearch)
 {
     using Word = std::conditional_t<sizeof(Value) == 4, std::uint32_t, std::uint16_t>;
-    using Fraction = std::conditional_t<kIsDouble<Value>, double, Word>;
+    using Fraction = std::conditional_t<kIsFloating<Value>, double, Word>;
     constexpr int kBits = 8 * sizeof(Word);
     const std::uint64_t count = std::uint64_t(aState.range(0));
     Column<std::uint32_t> indices(makeFixedPoint(false, 32), kCount, count);
-    Column<Fraction> fractions(kIsDouble<Value> ? kDoubleType : makeFixedPoint(false, kBits, -kBits), kCount, count);
+    Column<Fraction> fractions(kIsFloating<Value> ? kDoubleType : makeFixedPoint(false, kBits, -kBits), kCount, count);
     Column<Value> in(aType, kCount, count), points(aType, kPoints, kPoints);
     in.randomize(1);
     points.ascend(aSearch == kSearchEven);
@@ -194,5 +194,7 @@ KTVARNEX_LOOKUP_ROWS(s16, std::int16_t{}, makeFixedPoint(true, 16, -4));
 KTVARNEX_LOOKUP_ROWS(s12, std::int16_t{}, makeFixedPoint(true, 12, -4));
 KTVARNEX_LOOKUP_ROWS(u10, std::uint16_t{}, makeFixedPoint(false, 10, -4));
 KTVARNEX_LOOKUP_ROWS(s32, std::int32_t{}, makeFixedPoint(true, 32, -16));
+// Singles take the general road.
+BENCHMARK_CAPTURE(Look1DInterp, singles, float{}, kSingleType)->Apply(inOneCallAndSingly);
 
 } // namespace

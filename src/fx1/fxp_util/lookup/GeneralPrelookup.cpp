@@ -67,7 +67,7 @@ GeneralPrelookup::GeneralPrelookup(PrelookupRequest const& aRequest)
 
 void GeneralPrelookup::read(PrelookupElement const& aElement)
 {
-    fInput = readAs(aElement.in, *fRequest.inArray.loggingDataType, fInType);
+    fInput = readAs(inputAddress(fRequest.in, aElement.number), *fRequest.in.array.loggingDataType, fInType);
     fFraction = fZero;
 }
 

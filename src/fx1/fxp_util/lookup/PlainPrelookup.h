@@ -2,7 +2,6 @@
 
 #include "fx1/fxp_util/lookup/PlainBreakpoints.h"
 #include "fx1/fxp_util/lookup/prelookupRequest.h"
-#include "fx1/fxp_util/lookup/search.h"
 #include "fx1/fxp_util/lookup/unlimitedSteps.h"
 
 #include <cmath>
@@ -26,7 +25,7 @@ public:
         };
         if (!PlainFormat::suits(in) || !PlainFormat::suits(points) || !PlainFormat::isWord(index) ||
             index.fixedExponent != 0 || (aRequest.fractionType && !PlainFormat::suits(*aRequest.fractionType)) ||
-            !isSame(aRequest.inArray.loggingDataType, in) || !isSame(aRequest.previousType, index) ||
+            !isSame(aRequest.in.array.loggingDataType, in) || !isSame(aRequest.previousType, index) ||
             !isSame(aRequest.breakpointArray.loggingDataType, points) || aRequest.search > kSearchBinary ||
             (aRequest.search == kSearchEven && aRequest.last >= kMostEvenPoints))
             return false;
@@ -41,7 +40,7 @@ public:
     explicit PlainPrelookup(PrelookupRequest const& aRequest)
         : fRequest(aRequest), fIn(aRequest.inType()), fIndex(aRequest.indexType),
           fFractionFormat(aRequest.fractionType != nullptr ? *aRequest.fractionType : kDoubleType),
-          fPoints(aRequest.breakpoints, aRequest.breakpointType()),
+          fPoints(aRequest.breakpoints, aRequest.last, aRequest.breakpointType()),
           fAreWords(!fIn.isDouble() && !fPoints.format.isDouble()), fFirst(fPoints[0])
     {
         if (fAreWords) {
@@ -57,30 +56,27 @@ public:
 
     void read(PrelookupElement const& aElement)
     {
-        fInput = fIn.real(aElement.in);
+        fInput = fIn.real(inputAddress(fRequest.in, aElement.number));
         fFraction = 0.0;
         fStoredFraction = 0;
     }
-    bool locate(PrelookupElement const& aElement, Position& aPosition, std::uint64_t& aIndex) const
+    bool locate(PrelookupElement const& aElement, Position& aPosition, std::uint64_t& aIndex)
     {
         aPosition = Position::belowFirst;
         if (fInput < fFirst) return true;
         if (fRequest.search == kSearchEven) return locateEvenly(aPosition, aIndex);
         if (!(fInput < fEnd) || fRequest.last == 0) return locateAtEnd(aPosition);
 
-        const std::uint64_t last = fRequest.last;
-        std::uint64_t start = last / 2;
-        if (aElement.previous != nullptr) {
-            const std::int64_t previous = fIndex.stored(aElement.previous);
-            if (previous < 0) return false;
-            start = std::min(std::uint64_t(previous), last - 1);
-        }
         aPosition = Position::inside;
-        aIndex = fPoints.search(fInput, [&](auto const& aIsBelow) {
-            return fRequest.search == kSearchLinear ? linearSearch(last, start, aIsBelow)
-                                                    : binarySearch(last, start, aIsBelow);
-        });
-        return true;
+        const bool isLinear = fRequest.search == kSearchLinear;
+        if (aElement.previous == nullptr) {
+            aIndex = isLinear ? fPoints.searchFrom(fRequest.last / 2, fInput, true)
+                              : fPoints.searchElement(fInput, fRequest.in, fIn, aElement.number);
+            return true;
+        }
+        const std::int64_t previous = fIndex.stored(aElement.previous);
+        aIndex = fPoints.searchFrom(std::min(std::uint64_t(previous), fRequest.last - 1), fInput, isLinear);
+        return previous >= 0;
     }
     std::uint64_t findEqual() const
     {
@@ -230,7 +226,7 @@ private:
 
     PrelookupRequest const& fRequest;
     const PlainFormat fIn, fIndex, fFractionFormat;
-    const PlainBreakpoints fPoints;
+    PlainBreakpoints fPoints;
     const bool fAreWords; ///< both the input and the breakpoints
     const double fFirst;
     /// The last breakpoint; in an even search, the least input that is left to the general road.

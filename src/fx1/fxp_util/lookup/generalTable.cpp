@@ -7,10 +7,9 @@
 namespace lookup {
 
 GeneralAxis::GeneralAxis(TableRequest const&, Dimension const& aDimension, LoggedSteps& aSteps)
-    : fSteps(aSteps), fInType(aDimension.inType()),
-      fBreakpoints(aDimension.breakpoints.data, aDimension.breakpoints.array.elementSize,
-                   aDimension.breakpoints.array.numElements - 1, aDimension.breakpointType(),
-                   aDimension.breakpointType())
+    : fSteps(aSteps), fIn(aDimension.in), fInType(aDimension.inType()),
+      fBreakpoints(aDimension.breakpoints.data, aDimension.breakpoints.array.elementSize, aDimension.last(),
+                   aDimension.breakpointType(), aDimension.breakpointType())
 {
 }
 

@@ -15,7 +15,7 @@ public:
     /// Comes first, and once.
     bool prepare(TableRequest const& aRequest);
 
-    void read(char const* aElement) { fhpReformatThin2Fat(&fInput, &fInType, aElement); }
+    void read(std::uint64_t aIndex) { fhpReformatThin2Fat(&fInput, &fInType, inputAddress(fIn, aIndex)); }
     bool isAtOrBelowFirst() const { return compareWith(0) <= 0; }
     bool isBelowLast() const { return compareWith(fBreakpoints.last) < 0; }
     bool isAt(std::uint64_t aIndex) const { return compareWith(aIndex) == 0; }
@@ -33,6 +33,7 @@ private:
     int compareWith(std::uint64_t aIndex) const;
 
     LoggedSteps& fSteps;
+    const ArrayView fIn;
     fxpDataTypeProp const& fInType;
     Breakpoints fBreakpoints;
     fxpScalarOversized fInput = {};

@@ -3,7 +3,6 @@
 #include "fx1/fxp_util/arrays/arrayFrame.h"
 #include "fx1/fxp_util/lookup/PlainBreakpoints.h"
 #include "fx1/fxp_util/lookup/interpolationStep.h"
-#include "fx1/fxp_util/lookup/search.h"
 #include "fx1/fxp_util/lookup/tableRequest.h"
 
 /// The axis and two stages of a table lookup in machine numbers, for types that suit `PlainFormat` and a block that
@@ -50,26 +49,26 @@ public:
                 (isFixedPoint(breakpoints) && shiftsWithinLane(in, breakpoints)));
     }
     PlainAxis(TableRequest const& aRequest, Dimension const& aDimension, LoggedSteps& aSteps)
-        : fChoices(aRequest.choices), fEvents(aRequest.block, aSteps), fFormat(aDimension.inType()),
-          fBreakpoints(aDimension.breakpoints.data, aDimension.breakpointType()),
-          fLast(aDimension.breakpoints.array.numElements - 1), fFirstPoint(fBreakpoints[0]),
-          fLastPoint(fBreakpoints[fLast])
+        : fChoices(aRequest.choices), fEvents(aRequest.block, aSteps), fIn(aDimension.in), fFormat(aDimension.inType()),
+          fBreakpoints(aDimension.breakpoints.data, aDimension.last(), aDimension.breakpointType()),
+          fFirstPoint(fBreakpoints[0]), fLastPoint(fBreakpoints[aDimension.last()])
     {
     }
     bool prepare(TableRequest const&) const { return true; }
 
-    void read(char const* aElement)
+    void read(std::uint64_t aIndex)
     {
-        if (!fFormat.isDouble()) fStored = fFormat.stored(aElement);
-        fInput = fFormat.isDouble() ? readUnaligned<double>(aElement) : double(fStored) * fFormat.unit;
+        char const* const element = inputAddress(fIn, aIndex);
+        fIndex = aIndex;
+        if (!fFormat.isDouble()) fStored = fFormat.stored(element);
+        fInput = fFormat.isDouble() ? readUnaligned<double>(element) : double(fStored) * fFormat.unit;
     }
     bool isAtOrBelowFirst() const { return fInput <= fFirstPoint; }
     bool isBelowLast() const { return fInput < fLastPoint; }
     bool isAt(std::uint64_t aIndex) const { return fInput == fBreakpoints[aIndex]; }
-    bool search(std::uint64_t& aLow) const
+    bool search(std::uint64_t& aLow)
     {
-        aLow =
-            fBreakpoints.search(fInput, [&](auto const& aIsBelow) { return binarySearch(fLast, fLast / 2, aIsBelow); });
+        aLow = fBreakpoints.searchElement(fInput, fIn, fFormat, fIndex);
         return true;
     }
     bool isNearerToLow(Bracket const& aBracket, bool& aIsNearer) const
@@ -89,7 +88,7 @@ public:
         aIsNearer = toLow < toHigh;
         return true;
     }
-    /// A search in words always ends between two that differ.
+    /// An input that is a word is compared exactly, so its search always ends between two breakpoints that differ.
     bool hasWidth(Bracket const& aBracket) const
     {
         return !fFormat.isDouble() || fBreakpoints[aBracket.low] != fBreakpoints[aBracket.high];
@@ -103,10 +102,11 @@ public:
 private:
     const fxpOperationChoices fChoices;
     const PlainEvents fEvents;
+    const ArrayView fIn;
     const PlainFormat fFormat;
-    const PlainBreakpoints fBreakpoints;
-    const std::uint64_t fLast;
+    PlainBreakpoints fBreakpoints;
     const double fFirstPoint, fLastPoint;
+    std::uint64_t fIndex = 0; ///< of the current input
     double fInput = 0.0;
     std::int64_t fStored = 0; ///< of an input that is a word
 };

@@ -3,7 +3,6 @@
 #include "fx1/fxp_util/arrays/arrayFrame.h"
 #include "fx1/fxp_util/lookup/GeneralPrelookup.h"
 #include "fx1/fxp_util/lookup/PlainPrelookup.h"
-#include "fx1/fxp_util/lookup/tableRequest.h"
 
 #include <ktvarnex/dataTypeUtil/deploymentSize.h>
 #include <ktvarnex/dataTypeUtil/typeRelations.h>
@@ -16,9 +15,9 @@ using namespace lookup;
 
 namespace {
 
-/// The arrays that a prelookup walks through.
+/// The outputs that a prelookup walks through.
 struct PrelookupArrays {
-    /// An output, which is null when it is not used, and the bytes between its elements.
+    /// An array, which is null when it is not used, and the bytes between its elements.
     struct Output {
         char* at(std::uint64_t aIndex) const
         {
@@ -29,10 +28,9 @@ struct PrelookupArrays {
     };
     PrelookupElement at(std::uint64_t aIndex) const
     {
-        return {inputAddress(in, aIndex), index.at(aIndex), previous.at(aIndex), fraction.at(aIndex)};
+        return {aIndex, index.at(aIndex), previous.at(aIndex), fraction.at(aIndex)};
     }
 
-    ArrayView in;
     Output index, previous, fraction;
     std::uint64_t count;
 };
@@ -138,7 +136,7 @@ void fxpPreLookup(fxpBlockProperties* aBlock, fxpBlockProperties* aFractionBlock
     const PrelookupRequest request = {
         .block = aBlock,
         .fractionBlock = hasFraction ? aFractionBlock : nullptr,
-        .inArray = *aInArray,
+        .in = {aIn, *aInArray},
         .breakpointArray = *aBreakpointArray,
         .breakpoints = aFirstPoint != nullptr ? aFirstPoint : aBreakpoints,
         .spacing = aFirstPoint != nullptr && aLastIndex != 0 ? aSpacing : nullptr,
@@ -157,8 +155,7 @@ void fxpPreLookup(fxpBlockProperties* aBlock, fxpBlockProperties* aFractionBlock
     };
 
     const std::uint64_t indexSize = aIndexArray->elementSize;
-    PrelookupArrays arrays = {{aIn, *aInArray},
-                              {aIndex, aIsInterleaved ? aStride : indexSize},
+    PrelookupArrays arrays = {{aIndex, aIsInterleaved ? aStride : indexSize},
                               {hasPrevious ? aPrevious : nullptr, indexSize},
                               {nullptr, 0},
                               std::min(aInArray->numElements, aIndexArray->numElements)};

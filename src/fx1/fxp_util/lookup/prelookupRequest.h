@@ -1,5 +1,6 @@
 #pragma once
 
+#include "fx1/fxp_util/lookup/inputAddress.h"
 #include "ownNames.h"
 
 #include <ktvarnex/client/fxpBlockProperties.h>
@@ -16,7 +17,7 @@ namespace lookup {
 
 /// The arguments that are the same for all elements.
 struct PrelookupRequest {
-    fxpDataTypeProp const& inType() const { return *inArray.dataType; }
+    fxpDataTypeProp const& inType() const { return *in.array.dataType; }
     fxpDataTypeProp const& breakpointType() const { return *breakpointArray.dataType; }
     /// Whether input, breakpoints and fraction are all floating. Only then is a fraction extrapolated, and the fraction
     /// of an even search formed with the reciprocal of the spacing.
@@ -32,7 +33,8 @@ struct PrelookupRequest {
     }
 
     fxpBlockProperties *block, *fractionBlock;
-    fxpArrayProp_tag const &inArray, &breakpointArray;
+    ArrayView in;
+    fxpArrayProp_tag const& breakpointArray;
     void const* breakpoints; ///< the vector, or the first point
     void const* spacing;     ///< null with a vector
     std::uint64_t last;      ///< the index of the last breakpoint
@@ -45,9 +47,9 @@ struct PrelookupRequest {
     bool& isOutOfRange;
 };
 
-/// Where one element lies in each array; null where there is no such array.
+/// Where one element lies in each output; null where there is no such array.
 struct PrelookupElement {
-    char const* in;
+    std::uint64_t number; ///< counted from 0
     char *index, *previous, *fraction;
 };
 

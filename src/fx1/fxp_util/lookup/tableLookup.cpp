@@ -66,8 +66,8 @@ private:
     {
         Axis& axis = fAxes[aDimension];
         Bracket& bracket = fBrackets[aDimension];
-        const std::uint64_t last = fDimensions[aDimension].breakpoints.array.numElements - 1;
-        axis.read(inputAddress(fDimensions[aDimension].in, aIndex));
+        const std::uint64_t last = fDimensions[aDimension].last();
+        axis.read(aIndex);
         const bool isAtFirst = axis.isAtOrBelowFirst();
         if (last == 0 || isAtFirst || !axis.isBelowLast()) {
             const bool extrapolates = fRequest.method == Method::interpExtrap && last > 0;

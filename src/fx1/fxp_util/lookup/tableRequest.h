@@ -1,6 +1,6 @@
 #pragma once
 
-#include "fx1/fxp_util/loops/fastRoads.h"
+#include "fx1/fxp_util/lookup/inputAddress.h"
 
 #include <ktvarnex/client/fxpBlockProperties.h>
 #include <ktvarnex/type_basic/modes.h>
@@ -33,6 +33,7 @@ struct TableRequest {
 struct Dimension {
     fxpDataTypeProp const& inType() const { return *in.array.dataType; }
     fxpDataTypeProp const& breakpointType() const { return *breakpoints.array.dataType; }
+    std::uint64_t last() const { return breakpoints.array.numElements - 1; }
 
     ArrayView in, breakpoints;
 };
@@ -42,12 +43,5 @@ struct Bracket {
     std::uint64_t low = 0, high = 0;
     bool extrapolates = false;
 };
-
-/// Where an input element lies. A complex input that the client has let pass counts as a real array.
-inline char const* inputAddress(ArrayView aIn, std::uint64_t aIndex)
-{
-    if (aIn.array.isDiscontiguous == 1) return static_cast<char const* const*>(aIn.data)[aIndex];
-    return static_cast<char const*>(aIn.data) + aIndex * aIn.array.elementSize;
-}
 
 } // namespace lookup

@@ -52,6 +52,14 @@ struct Random {
         length = std::min(length, aLongest);
         return makeFixedPoint(oneIn(2), length, (oneIn(8) ? between(-30, 50) : between(8, 12)) - length);
     }
+    /// Mostly types that only the general roads take.
+    fxpDataTypeProp anyType()
+    {
+        const fxpDataTypeProp types[] = {
+            kDoubleType,  kSingleType,  kHalfType,     kBooleanType,           scaledDouble(s(16, -4, 1.5)),
+            s(128, -116), u(128, -100), s(12, 0, 1.3), u(16, -5, 1.1, -700.0), word(64)};
+        return types[between(0, std::size(types) - 1)];
+    }
     fxpOperationChoices choices() { return {fxpModeRounding(between(0, 6)), fxpModeOverflow(between(0, 1)), 2}; }
 
     /// Often an end of the type's range. A double holds it exactly.

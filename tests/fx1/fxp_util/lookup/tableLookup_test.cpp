@@ -250,6 +250,17 @@ TEST(TableLookup, LeavesTheElementThatStopsItAndAllLaterOnes)
     }
 }
 
+TEST(TableLookup, ReadsAnInputThatTheElementBeforeHasOverwritten)
+{
+    TableArrays arrays({.table = {10, 20, 0}, .inputs = Values(41, 5), .outCount = 40});
+    arrays.in.setShape({40});
+    fxpLook1DBelow(nullptr, static_cast<double*>(arrays.in.data()) + 1, &arrays.out.fTag, arrays.in.data(),
+                   &arrays.in.fTag, arrays.points.data(), &arrays.points.fTag, arrays.table.data(), &arrays.table.fTag,
+                   &kFloorWrap);
+    const Values values = arrays.in.values();
+    for (std::size_t index = 1; index < values.size(); ++index) EXPECT_EQ(values[index], index % 3 * 10) << index;
+}
+
 /// One interpolation between fat values, in a type for each role.
 struct Step {
     fxpDataTypeProp out, table, in, points;
@@ -334,9 +345,11 @@ TableCall randomCall(Random& aRandom, std::function<fxpDataTypeProp()> const& aT
     if (aIs2D) call.columns = aRandom.ascending(call.columnType, aRandom.between(1, 4));
     call.table =
         aRandom.values(call.tableType, int(call.points.size() * std::max<std::size_t>(call.columns.size(), 1)));
-    call.inputs = aRandom.inputs(call.inType, call.points, 6);
-    if (aIs2D) call.columnInputs = aRandom.inputs(call.columnInType, call.columns, 6);
-    call.outCount = 6;
+    // The plain loops search for the elements of a long input in groups.
+    const int count = aRandom.oneIn(8) ? aRandom.between(15, 50) : 6;
+    call.inputs = aRandom.inputs(call.inType, call.points, count);
+    if (aIs2D) call.columnInputs = aRandom.inputs(call.columnInType, call.columns, count);
+    call.outCount = count;
     call.choices = aRandom.choices();
     return call;
 }
@@ -404,6 +417,23 @@ TEST(TableLookup, InterpolatesAsTheLimitedStepsWhereNoneOverflows)
         }
     }
     EXPECT_GT(compared, 3000);
+}
+
+TEST(TableLookup, GivesTheValueOfAConstantTableWhateverItsBreakpointsAre)
+{
+    Random random;
+    for (int round = 0; round < 3000; ++round) {
+        TableCall call = randomCall(
+            random, [&] { return random.anyType(); }, random.oneIn(2));
+        random.spoil(call.points, call.inputs);
+        // An interpolation at a NaN or an infinity gives NaN, which a fixed-point output stores as 0.
+        const int rule = random.between(below, extrap);
+        const double value = rule < interp ? 1.0 : 0.0;
+        call.outType = s(16);
+        call.tableType = random.oneIn(2) ? s(100) : kSingleType;
+        std::ranges::fill(call.table, value);
+        ASSERT_EQ(lookUp(rule, call), Values(call.outCount, value)) << kRuleNames[rule] << ": " << call.text();
+    }
 }
 
 TEST(TableLookup, BothRoadsAgreeInBitsAndEvents)
