@@ -15,6 +15,7 @@
 #include <ktplatform/message.h>
 #include <ktplatform/options.h>
 #include <ktplatform/text.h>
+#include <ktplatform/typeParsing.h>
 #include <ktplatform/typeTable.h>
 #include <ktplatform/unicode.h>
 #include <ktvarnex/Range/FixptRange.h>
@@ -120,7 +121,15 @@
 #include <ktvarnex/fx1/fxp_util/selection/sumTypes.h>
 #include <ktvarnex/fx1/fxp_util/typeTable/typeCallbacks.h>
 #include <ktvarnex/fx1/fxp_util/typeTable/typeRegistration.h>
+#include <ktvarnex/harness/FixptRandomizerTestTools.h>
 #include <ktvarnex/harness/FxpClientInternalTest.h>
+#include <ktvarnex/harness/HalfFloatTestTools.h>
+#include <ktvarnex/harness/MockBlockClientProxy.h>
+#include <ktvarnex/harness/Mock_ParameterValue.h>
+#include <ktvarnex/harness/mockBlocks.h>
+#include <ktvarnex/harness/ruleInputText.h>
+#include <ktvarnex/harness/ruleTestFiles.h>
+#include <ktvarnex/harness/sampleFixtures.h>
 #include <ktvarnex/mpr/conversionDiagnostic/ConversionDiagnosticFactory.h>
 #include <ktvarnex/mpr/designRange/DesignMinMaxDiagnostic.h>
 #include <ktvarnex/mpr/designRange/DesignRangeCheck.h>

@@ -1,16 +1,9 @@
 #include <ktvarnex/UnifiedDatatypeRules/DatatypeRuleBaseInterface.h>
 
+#include "UnifiedDatatypeRules/ruleSteps.h"
 #include "ownNames.h"
 
 namespace DatatypeRules {
-
-template <class Value>
-static std::vector<Value> collect(PortProperties const& aInputs, Value const& (Signal::*aGet)() const)
-{
-    std::vector<Value> values;
-    for (Signal const& input : aInputs) values.push_back((input.*aGet)());
-    return values;
-}
 
 DatatypeRuleBaseInterface::DatatypeRuleBaseInterface() { reset(); }
 

@@ -10,6 +10,7 @@
 
 #include <bit>
 #include <memory>
+#include <vector>
 
 /// Small steps that rules of all kinds share.
 namespace DatatypeRules {
@@ -31,6 +32,14 @@ inline fxpDataTypeProp applyOverride(fxpDataTypeProp aType, DatatypeRulesCommonA
     fxpDataTypeAdjustForDTOverIfNecessary(aAttributes.getClient().get(), aType, aAttributes.getDTOSetting(),
                                           aAttributes.getDTOAppliesTo());
     return aType;
+}
+
+/// One property of every input, in the order of the ports.
+template <class Value> std::vector<Value> collect(PortProperties const& aInputs, Value const& (Signal::*aGet)() const)
+{
+    std::vector<Value> values;
+    for (Signal const& input : aInputs) values.push_back((input.*aGet)());
+    return values;
 }
 
 /// Fixed point and scaled double.

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <stdexcept>
 #include <utility>
 
 WordLengthBasePredicate::~WordLengthBasePredicate() = default;
@@ -41,17 +42,25 @@ unsigned int MicroIntegerWordLengths::getNextLargestSingleWordInteger(unsigned i
     return getBitsPerLargestInteger();
 }
 
+/// The width of each word of a multi-word integer. A file may describe a processor whose widths are all 0.
+static unsigned int wordWidthOf(MicroIntegerWordLengths const& aModel)
+{
+    const unsigned int largest = aModel.getBitsPerLargestInteger();
+    if (largest == 0) throw std::logic_error("The microprocessor has no integer with a width above 0.");
+    return largest;
+}
+
 unsigned int MicroIntegerWordLengths::getNextLargestMultiWordInteger(unsigned int aWidth)
 {
-    const unsigned int largest = getBitsPerLargestInteger();
-    return (aWidth / largest + 1) * largest;
+    const unsigned int word = wordWidthOf(*this);
+    return (aWidth / word + 1) * word;
 }
 
 bool MicroIntegerWordLengths::isMultiWord(unsigned int aWidth) const { return getBitsPerLargestInteger() < aWidth; }
 
 bool MicroIntegerWordLengths::isWordLengthEmulated(unsigned int aWidth)
 {
-    return isMultiWord(aWidth) ? aWidth % getBitsPerLargestInteger() != 0 : !isHWBuiltInWordLength(aWidth);
+    return isMultiWord(aWidth) ? aWidth % wordWidthOf(*this) != 0 : !isHWBuiltInWordLength(aWidth);
 }
 
 bool MicroIntegerWordLengths::isHWBuiltInWordLength(unsigned int aWidth)
