@@ -96,10 +96,14 @@
 #include <ktvarnex/fx1/fxp_util/elementwise/power2Gain.h>
 #include <ktvarnex/fx1/fxp_util/elementwise/relational.h>
 #include <ktvarnex/fx1/fxp_util/elementwise/thinRegions.h>
+#include <ktvarnex/fx1/fxp_util/lookup/InputInfo.h>
 #include <ktvarnex/fx1/fxp_util/lookup/breakpointChecks.h>
+#include <ktvarnex/fx1/fxp_util/lookup/interpolation.h>
+#include <ktvarnex/fx1/fxp_util/lookup/interpolationTypes.h>
 #include <ktvarnex/fx1/fxp_util/lookup/lookupMethods.h>
 #include <ktvarnex/fx1/fxp_util/lookup/prelookup.h>
 #include <ktvarnex/fx1/fxp_util/lookup/tableLookup.h>
+#include <ktvarnex/fx1/fxp_util/lookup/tableSine.h>
 #include <ktvarnex/fx1/fxp_util/scalar/CastMixFloatFixptRealization.h>
 #include <ktvarnex/fx1/fxp_util/scalar/bitwise.h>
 #include <ktvarnex/fx1/fxp_util/scalar/comparison.h>

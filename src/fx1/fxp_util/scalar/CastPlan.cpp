@@ -203,15 +203,21 @@ tssvDiagnosticImpl* CastPlan::prepare(fxpBlockProperties* aBlock, fxpDataTypePro
     return nullptr;
 }
 
-template <class Calc>
-tssvDiagnosticImpl* CastPlan::applyFloating(fxpScalarOversized& aOut, fxpScalarOversized const& aIn) const
+template <class Store>
+tssvDiagnosticImpl* CastPlan::applyFloating(fxpScalarOversized const& aIn, Store const& aStore) const
 {
-    const Calc stored = fatStoredTo<Calc>(aIn, fInType);
-    if constexpr (std::is_same_v<Calc, float>)
-        if (exceedsSingle(stored, fFloating->ApproachNetSlope())) return applyFloating<double>(aOut, aIn);
-    const Calc value = applyCastRealization(stored, *fFloating);
-    tssvDiagnosticImpl* const diagnostic =
-        storeRealWorldValue(fBlock, aOut, *fFloating->pFxpDtpYNet(), value, fRounding, fOverflow);
+    const auto scaleAndStore = [&](auto aStored) {
+        return aStore(*fFloating->pFxpDtpYNet(), applyCastRealization(aStored, *fFloating));
+    };
+    const auto inItsPrecision = [&] {
+        if (!fFloating->CalcUseDouble()) {
+            if (!fFloating->CalcUseSingle()) return scaleAndStore(fatStoredTo<half_t>(aIn, fInType));
+            const float stored = fatStoredTo<float>(aIn, fInType);
+            if (!exceedsSingle(stored, fFloating->ApproachNetSlope())) return scaleAndStore(stored);
+        }
+        return scaleAndStore(fatStoredTo<double>(aIn, fInType));
+    };
+    tssvDiagnosticImpl* const diagnostic = inItsPrecision();
     if (diagnostic != nullptr || fLostSlope.empty() || holdsError(fBlock)) return diagnostic;
 
     VarnexClientInterface& client = *fBlock->getFxpClientProp();
@@ -224,8 +230,9 @@ tssvDiagnosticImpl* CastPlan::apply(fxpScalarOversized& aOut, fxpScalarOversized
     case Road::copy: aOut = aIn; return nullptr;
     case Road::toBoolean: storeBits(aOut, fOutType, !fxp_FAT_IsZero(&aIn, &fInType)); return nullptr;
     case Road::floating:
-        if (fFloating->CalcUseDouble()) return applyFloating<double>(aOut, aIn);
-        return fFloating->CalcUseSingle() ? applyFloating<float>(aOut, aIn) : applyFloating<half_t>(aOut, aIn);
+        return applyFloating(aIn, [&](fxpDataTypeProp const& aType, auto aValue) {
+            return storeRealWorldValue(fBlock, aOut, aType, aValue, fRounding, fOverflow);
+        });
     case Road::fixedPoint: break;
     }
     if (holdsError(fBlock)) return nullptr;
@@ -241,6 +248,18 @@ tssvDiagnosticImpl* CastPlan::applyUnlimited(Integer& aValue) const
     if (fRoad != Road::fixedPoint || holdsError(fBlock)) return nullptr;
     tssvDiagnosticImpl* const diagnostic = fFirst ? fFirst->applyUnlimited(fBlock, aValue) : nullptr;
     return diagnostic != nullptr || holdsError(fBlock) ? diagnostic : fLast->applyUnlimited(fBlock, aValue);
+}
+
+tssvDiagnosticImpl* CastPlan::applyUnlimited(Integer& aOut, fxpScalarOversized const& aIn) const
+{
+    if (fRoad != Road::floating) {
+        aOut = Integer::ofStored(loadStored(aIn, fInType), isSigned(fInType));
+        return applyUnlimited(aOut);
+    }
+    return applyFloating(aIn, [&](fxpDataTypeProp const& aType, auto aValue) -> tssvDiagnosticImpl* {
+        aOut = quantizeUnlimited(aType, aValue, fRounding);
+        return nullptr;
+    });
 }
 
 tssvDiagnosticImpl* fhpFsoConvertFat2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,

@@ -74,6 +74,8 @@ public:
     /// Casts a stored integer in place with the roundings of `apply`, but doesn't limit it to any range, so nothing
     /// wraps or saturates. Neither type may be floating.
     tssvDiagnosticImpl* applyUnlimited(Integer& aValue) const;
+    /// The same from a fat value, whose type may be floating.
+    tssvDiagnosticImpl* applyUnlimited(Integer& aOut, fxpScalarOversized const& aIn) const;
 
 private:
     // These do the same for many values at once.
@@ -81,8 +83,8 @@ private:
     friend class CastMap;
 
     enum class Road { copy, toBoolean, floating, fixedPoint };
-    template <class Calc>
-    tssvDiagnosticImpl* applyFloating(fxpScalarOversized& aOut, fxpScalarOversized const& aIn) const;
+    /// `aStore(type, value)` quantizes the scaled value, which comes in the precision of the calculation.
+    template <class Store> tssvDiagnosticImpl* applyFloating(fxpScalarOversized const& aIn, Store const& aStore) const;
 
     fxpBlockProperties* fBlock = nullptr;
     fxpDataTypeProp fOutType = {};

@@ -129,13 +129,24 @@ tssvDiagnosticImpl* ProductPlan::removeSlopes()
     return fResultCast.emplace().prepare(fBlock, outType, fResultType, fRounding, fOverflow);
 }
 
-template <class Calc>
-tssvDiagnosticImpl* ProductPlan::applyFloating(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst,
-                                               fxpScalarOversized const& aSecond) const
+template <class Store>
+auto ProductPlan::applyFloating(fxpScalarOversized const& aFirst, fxpScalarOversized const& aSecond,
+                                Store const& aStore) const
 {
-    const Calc first = fatToRealWorld<Calc>(aFirst, fFirstType), second = fatToRealWorld<Calc>(aSecond, fSecondType);
-    const Calc result = fOperation == Operation::divide ? first / second : second * first;
-    return storeRealWorldValue(fBlock, aOut, fOutType, result, fRounding, fOverflow);
+    const auto inPrecisionOf = [&]<class Calc>(Calc) {
+        const Calc first = fatToRealWorld<Calc>(aFirst, fFirstType),
+                   second = fatToRealWorld<Calc>(aSecond, fSecondType);
+        return aStore(Calc(fOperation == Operation::divide ? first / second : second * first));
+    };
+    if (isDoubleMode(fCalcType)) return inPrecisionOf(0.0);
+    return isSingleMode(fCalcType) ? inPrecisionOf(0.0F) : inPrecisionOf(half_t{});
+}
+
+tssvDiagnosticImpl* ProductPlan::castOperands(fxpScalarOversized& aFirst, fxpScalarOversized& aSecond) const
+{
+    tssvDiagnosticImpl* const diagnostic = fFirstCast ? fFirstCast->apply(aFirst, aFirst) : nullptr;
+    if (diagnostic != nullptr || holdsError(fBlock) || !fSecondCast) return diagnostic;
+    return fSecondCast->apply(aSecond, aSecond);
 }
 
 tssvDiagnosticImpl* ProductPlan::divideByZero(fxpScalarOversized& aOut, double aDividend, double aZero) const
@@ -187,16 +198,14 @@ tssvDiagnosticImpl* ProductPlan::apply(fxpScalarOversized& aOut, fxpScalarOversi
             const double divisor = fhpConvertFat2RwvDbl(&aSecond, &fSecondType);
             if (divisor == 0.0) return divideByZero(aOut, fhpConvertFat2RwvDbl(&aFirst, &fFirstType), divisor);
         }
-        if (isDoubleMode(fCalcType)) return applyFloating<double>(aOut, aFirst, aSecond);
-        return isSingleMode(fCalcType) ? applyFloating<float>(aOut, aFirst, aSecond)
-                                       : applyFloating<half_t>(aOut, aFirst, aSecond);
+        return applyFloating(aFirst, aSecond, [&](auto aResult) {
+            return storeRealWorldValue(fBlock, aOut, fOutType, aResult, fRounding, fOverflow);
+        });
     }
     if (!fFirstCast && !fSecondCast && !fResultCast) return applyExact(aOut, aFirst, aSecond);
 
     fxpScalarOversized first = aFirst, second = aSecond, result = {};
-    tssvDiagnosticImpl* diagnostic = fFirstCast ? fFirstCast->apply(first, first) : nullptr;
-    if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
-    if (fSecondCast) diagnostic = fSecondCast->apply(second, second);
+    tssvDiagnosticImpl* diagnostic = castOperands(first, second);
     if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
     if (!fResultCast) return applyExact(aOut, first, second);
     // The cast would scale the limit that a division by zero gives, and might wrap it: store the output's own limit.
@@ -205,6 +214,26 @@ tssvDiagnosticImpl* ProductPlan::apply(fxpScalarOversized& aOut, fxpScalarOversi
                              fxpModeOverflow(fOverflow));
     diagnostic = applyExact(result, first, second);
     return diagnostic != nullptr || holdsError(fBlock) ? diagnostic : fResultCast->apply(aOut, result);
+}
+
+tssvDiagnosticImpl* ProductPlan::applyUnlimited(Integer& aOut, fxpScalarOversized const& aFirst,
+                                                fxpScalarOversized const& aSecond) const
+{
+    if (fRoad == Road::truth) {
+        aOut = !fxp_FAT_IsZero(&aFirst, &fFirstType) && !fxp_FAT_IsZero(&aSecond, &fSecondType);
+        return nullptr;
+    }
+    if (fRoad == Road::floating) {
+        aOut = applyFloating(aFirst, aSecond,
+                             [&](auto aProduct) { return quantizeUnlimited(fOutType, aProduct, fRounding); });
+        return nullptr;
+    }
+    fxpScalarOversized first = aFirst, second = aSecond;
+    tssvDiagnosticImpl* const diagnostic = castOperands(first, second);
+    if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
+    const Integer product = binaryPointValue(first, fFirstType).value * binaryPointValue(second, fSecondType).value;
+    aOut = mpr::roundTo({product, fProductType}, fResultType.fixedExponent, castRounding(fRounding));
+    return fResultCast ? fResultCast->applyUnlimited(aOut) : nullptr;
 }
 
 static tssvDiagnosticImpl* combine(ProductPlan::Operation aOperation, fxpBlockProperties* aBlock,

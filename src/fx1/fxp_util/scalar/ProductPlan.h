@@ -20,14 +20,19 @@ public:
     /// The result may be one of the operands.
     tssvDiagnosticImpl* apply(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst,
                               fxpScalarOversized const& aSecond) const;
+    /// A product with the roundings of `apply`, as a stored integer that isn't limited to the output type's range. That
+    /// type may not be floating.
+    tssvDiagnosticImpl* applyUnlimited(Integer& aOut, fxpScalarOversized const& aFirst,
+                                       fxpScalarOversized const& aSecond) const;
 
 private:
     enum class Road { truth, floating, product, quotient };
     tssvDiagnosticImpl* removeBiases();
     tssvDiagnosticImpl* removeSlopes();
-    template <class Calc>
-    tssvDiagnosticImpl* applyFloating(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst,
-                                      fxpScalarOversized const& aSecond) const;
+    /// `aStore` quantizes the result, which comes in the precision of the calculation.
+    template <class Store>
+    auto applyFloating(fxpScalarOversized const& aFirst, fxpScalarOversized const& aSecond, Store const& aStore) const;
+    tssvDiagnosticImpl* castOperands(fxpScalarOversized& aFirst, fxpScalarOversized& aSecond) const;
     tssvDiagnosticImpl* divideByZero(fxpScalarOversized& aOut, double aDividend, double aZero) const;
     tssvDiagnosticImpl* applyExact(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst,
                                    fxpScalarOversized const& aSecond) const;

@@ -24,6 +24,10 @@ template <class Calc>
 tssvDiagnosticImpl* storeRealWorldValue(fxpBlockProperties* aBlock, fxpScalarOversized& aOut,
                                         fxpDataTypeProp const& aType, Calc aValue, int aRounding, int aOverflow);
 
+/// The stored integer of a type that is not floating, rounded like `quantizeToFat` but not limited to the type's range.
+/// An infinity counts as the largest double.
+template <class Calc> Integer quantizeUnlimited(fxpDataTypeProp const& aType, Calc aValue, int aRounding);
+
 /// The stored integer, or the floating value, in a calculation type: above 64 bits word by word, each step rounded.
 template <class Calc> Calc fatStoredTo(fxpScalarOversized const& aFat, fxpDataTypeProp const& aType);
 

@@ -18,6 +18,7 @@
 #include <ktvarnex/type_basic/dataTypeFunctions.h>
 #include <ktvarnex/type_basic/thinValue.h>
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -55,6 +56,18 @@ tssvDiagnosticImpl* storeRealWorldValue(fxpBlockProperties* aBlock, fxpScalarOve
     return diagnostic;
 }
 
+template <class Calc> Integer quantizeUnlimited(fxpDataTypeProp const& aType, Calc aValue, int aRounding)
+{
+    if (isBoolean(aType)) return asDouble(aValue) != 0.0;
+    constexpr double kMost = std::numeric_limits<double>::max();
+    const double stored = std::clamp(withoutSlopeAndBias(aValue, aType), -kMost, kMost);
+    int exponent;
+    fxpFrexp(stored, &exponent);
+    const fxpDataTypeProp roomy =
+        makeFixedPoint(true, std::max(exponent - aType.fixedExponent, 0) + 2, aType.fixedExponent);
+    return mpr::quantize(stored, roomy, castRounding(aRounding), FXP_OVERFLOW_SATURATE).value;
+}
+
 template <class Calc> Calc fatStoredTo(fxpScalarOversized const& aFat, fxpDataTypeProp const& aType)
 {
     if (!holdsStoredInteger(aType)) return toCalc<Calc>(aFat.FltPt);
@@ -81,6 +94,9 @@ template tssvDiagnosticImpl* storeRealWorldValue(fxpBlockProperties*, fxpScalarO
 template QuantizedFat quantizeToFat(fxpDataTypeProp const&, half_t, fxpModeRounding, fxpModeOverflow);
 template tssvDiagnosticImpl* storeRealWorldValue(fxpBlockProperties*, fxpScalarOversized&, fxpDataTypeProp const&,
                                                  half_t, int, int);
+template Integer quantizeUnlimited(fxpDataTypeProp const&, double, int);
+template Integer quantizeUnlimited(fxpDataTypeProp const&, float, int);
+template Integer quantizeUnlimited(fxpDataTypeProp const&, half_t, int);
 template double fatStoredTo(fxpScalarOversized const&, fxpDataTypeProp const&);
 template float fatStoredTo(fxpScalarOversized const&, fxpDataTypeProp const&);
 template half_t fatStoredTo(fxpScalarOversized const&, fxpDataTypeProp const&);

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <ktvarnex/export.h>
+#include <ktvarnex/fx1/fxp_util/lookup/InputInfo.h>
+#include <ktvarnex/fx1/fxp_util/lookup/lookupMethods.h>
+
+#include <cstdint>
+
+/// The second half of a table lookup: from the indices and fractions of `fxpPreLookup` to the values of a table with
+/// any number of dimensions.
+
+/// The highest valid index of an interpolated dimension. Every value but 1 means the start of the last interval.
+enum IndexingConvention_tag : std::uint32_t {};
+
+namespace ktvarnex {
+
+inline constexpr IndexingConvention_tag kIndexStaysBelowLast{0};
+inline constexpr IndexingConvention_tag kIndexReachesLast{1};
+
+} // namespace ktvarnex
+
+/// Writes `aCount` values of a table, and returns the diagnostic that stopped it, or null. It also stops when one of
+/// the two blocks of `aInputs` holds an error. Elements of every array are read and written with its logging type.
+///
+/// The linear and the weighted method interpolate one dimension after the other, each on a level of its own, from level
+/// 0 up. A dimension that stands at its last index gives that value without using the fraction. In the linear method in
+/// fixed point only the sum y0 + f * (y1 - y0) wraps or saturates, but a difference type that is too narrow wraps
+/// without a report. The other methods select an element. Without an intermediate descriptor they copy it, so the table
+/// must have the output's type.
+///
+/// An input that fails its range test is replaced by its limit; a fraction is kept when `aExtrapolation` asks for it.
+/// Whatever the tests answer, no index leaves the table.
+///
+/// - `aStrides`, in elements, and `aLastIndices` have an entry for each dimension, in the order of the inputs.
+///   `aLevelStrides` and `aLevelLastIndices` have one for each level.
+/// - `aIndexWork` and `aFractionWork` give the types into which the inputs are cast, with floor and wrap.
+/// - The four records are written only while they are negative, so each keeps the first problem. With n interpolated
+///   dimensions: 2d for the index and 2d + 1 for the fraction of dimension d out of range, and 2n + j for the index of
+///   index-only dimension j; d or 1000 + j for a double or single index that is no whole number.
+/// - `aReversesLevels`: level L holds dimension n - 1 - L, instead of L.
+/// - `aSkipsEveryOther` and `aStartsAtSecond` let two calls with a real output fill the parts of a complex one.
+KTVARNEX_API tssvDiagnosticImpl*
+fxpKFInterpND(InputInfo& aInputs, unsigned long const* aStrides, unsigned long const* aLastIndices,
+              unsigned long const* aLevelStrides, unsigned long const* aLevelLastIndices, void* aOut,
+              unsigned int aCount, fxpArrayProp_tag const* aOutArray, fxpArrayProp_tag const* aIndexWork,
+              fxpArrayProp_tag const* aFractionWork, char const* aTable, fxpArrayProp_tag const* aTableArray,
+              LookupIntrp aInterpolation, LookupExtrp aExtrapolation, IndexingConvention_tag aConvention,
+              int* aIndexOutOfRange, int* aFractionOutOfRange, int* aIndexOnlyOutOfRange, int* aIndexNotWhole,
+              bool aReversesLevels, bool aSkipsEveryOther, bool aStartsAtSecond);

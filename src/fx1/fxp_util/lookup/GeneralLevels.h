@@ -1,0 +1,47 @@
+#pragma once
+
+#include "fx1/fxp_util/lookup/levels.h"
+
+#include <array>
+#include <memory>
+#include <optional>
+
+namespace lookup {
+
+/// Reads a table element with the logging type. The imaginary part of a real table is a stored 0.
+fxpScalarOversizedComplex_tag readTableElement(char const* aElement, fxpArrayProp_tag const& aTable);
+
+/// The levels of an interpolation on fat values: in any types, with events and logs.
+class GeneralLevels {
+public:
+    using Value = fxpScalarOversizedComplex_tag;
+
+    GeneralLevels(LevelsRequest const& aRequest, Progress& aGoesOn);
+    GeneralLevels(GeneralLevels const&) = delete;
+
+    /// Interpolates, logs and writes one output element. It returns false, with nothing written, when the operation
+    /// stops.
+    bool makeElement(char* aOut, Level const* aLevels, char const* aCorner);
+
+    // The steps of `interpolateLevel`.
+    Value read(char const* aElement) const { return readTableElement(aElement, fRequest.table); }
+    bool step(unsigned int aLevel, Value& aLower, Value const& aUpper, fxpScalarOversized const& aFraction);
+    bool convertTableValue(Value& aValue);
+    void log(unsigned int aLevel, Value& aValue) const;
+
+private:
+    /// The top level reports to the operation's block, the levels below it to the intermediate block.
+    fxpBlockProperties* blockOf(unsigned int aLevel) const;
+    bool isComplex(unsigned int aLevel) const;
+    TwoPointStep* stepOf(unsigned int aLevel);
+
+    LevelsRequest const& fRequest;
+    Progress& fGoesOn;
+    const bool fScalesAfterwards;     ///< the levels compute without the table's slope adjustment and bias
+    const fxpDataTypeProp fTableType; ///< as the levels read it
+    std::array<std::unique_ptr<TwoPointStep>, 3> fSteps; ///< of level 0, the top, and all between; made when needed
+    LazyCast fFromTable, fToOutput;
+    std::optional<Rescaling> fRescaling;
+};
+
+} // namespace lookup

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "client/clientQueries.h"
+#include "fx1/fxp_util/scalar/CastPlan.h"
+
+#include <memory>
+
+namespace lookup {
+
+/// Tells after each step of an interpolation whether the next one may follow, and keeps the diagnostic that stopped it.
+///
+///     return goesOn(product.apply(p, f, d)) && goesOn(sum.add(y, p));
+class Progress {
+public:
+    /// An error that either block holds stops the operation. Both may be null.
+    Progress(fxpBlockProperties const* aBlock, fxpBlockProperties const* aIntermediateBlock)
+        : fBlock(aBlock), fOtherBlock(aIntermediateBlock == aBlock ? nullptr : aIntermediateBlock)
+    {
+    }
+    bool operator()(tssvDiagnosticImpl* aDiagnostic)
+    {
+        fDiagnostic = aDiagnostic;
+        return aDiagnostic == nullptr && !isHeld();
+    }
+    bool isHeld() const { return holdsError(fBlock) || holdsError(fOtherBlock); }
+    tssvDiagnosticImpl* diagnostic() const { return fDiagnostic; }
+
+private:
+    fxpBlockProperties const *fBlock, *fOtherBlock;
+    tssvDiagnosticImpl* fDiagnostic = nullptr;
+};
+
+/// A cast that is planned when its first value comes, so that a call that stays on the plain road doesn't pay for it.
+/// The types must outlive it.
+class LazyCast {
+public:
+    LazyCast(fxpBlockProperties* aBlock, fxpDataTypeProp const* aOutType, fxpDataTypeProp const* aInType,
+             fxpOperationChoices const& aChoices)
+        : fBlock(aBlock), fOutType(aOutType), fInType(aInType), fRounding(int(aChoices.rounding)),
+          fOverflow(int(aChoices.overflow))
+    {
+    }
+    /// Casts in place. After a diagnostic the cast isn't used again.
+    tssvDiagnosticImpl* apply(fxpScalarOversized& aValue)
+    {
+        if (fPlan == nullptr) {
+            if (sameType(*fOutType, *fInType)) return nullptr;
+            fPlan = std::make_unique<CastPlan>();
+            if (tssvDiagnosticImpl* const diagnostic =
+                    fPlan->prepare(fBlock, *fOutType, *fInType, fRounding, fOverflow))
+                return diagnostic;
+        }
+        return fPlan->apply(aValue, aValue);
+    }
+
+private:
+    fxpBlockProperties* fBlock;
+    fxpDataTypeProp const *fOutType, *fInType;
+    int fRounding, fOverflow;
+    std::unique_ptr<CastPlan> fPlan;
+};
+
+} // namespace lookup

@@ -1,0 +1,166 @@
+#include <ktvarnex/fx1/fxp_util/lookup/interpolation.h>
+
+#include "fx1/fxp_util/lookup/GeneralLevels.h"
+#include "fx1/fxp_util/lookup/IndexStage.h"
+#include "fx1/fxp_util/lookup/plainLevels.h"
+
+#include <ktvarnex/client/instrumentation.h>
+#include <ktvarnex/type_basic/thinValue.h>
+
+#include <cstring>
+#include <optional>
+
+using namespace lookup;
+
+namespace {
+
+std::size_t partsOf(fxpArrayProp_tag const& aArray) { return aArray.isComplex != 0 ? 2 : 1; }
+
+/// The walk through the output, with the place in the table that belongs to each element.
+struct Walk {
+    /// Calls `aMake(output element, table element)` until it returns false or the index stage stops.
+    template <class Make> void run(Make const& aMake) const
+    {
+        for (unsigned int index = 0; index < count; ++index)
+            if (!indices.next() || !aMake(out + index * outStride, table + indices.offset())) return;
+    }
+
+    IndexStage& indices;
+    char const* table;
+    char* out;
+    std::size_t outStride;
+    unsigned int count;
+};
+
+/// The methods that take a table element as it is.
+void selectElements(Walk const& aWalk, fxpBlockProperties* aBlock, fxpArrayProp_tag const& aOut,
+                    fxpArrayProp_tag const& aTable, bool aCopies, fxpOperationChoices const& aChoices,
+                    Progress& aGoesOn)
+{
+    fxpDataTypeProp const* const type = aOut.loggingDataType;
+    const std::size_t size = aOut.elementSize;
+    const bool logs = logsValues(aBlock);
+    LazyCast cast(aBlock, type, aTable.loggingDataType, aChoices);
+    aWalk.run([&](char* aElement, char const* aSelected) {
+        for (std::size_t part = 0; part < partsOf(aOut); ++part, aElement += size) {
+            char const* const source = part < partsOf(aTable) ? aSelected + part * aTable.elementSize : nullptr;
+            if (aCopies) {
+                source != nullptr ? std::memmove(aElement, source, size) : std::memset(aElement, 0, size);
+            } else {
+                fxpScalarOversized value = {};
+                if (source != nullptr) fhpReformatThin2Fat(&value, aTable.loggingDataType, source);
+                if (!aGoesOn(cast.apply(value))) return false;
+                fhpReformatFat2Thin(aElement, &value, type);
+            }
+            if (logs) fxpLogUpdateMinMaxSc(aBlock, aElement, type);
+        }
+        return true;
+    });
+}
+
+/// Writes one element on a plain road, or nothing when the general one has to make it.
+template <class Road>
+bool makePlainElement(Road const& aRoad, LevelsRequest const& aRequest, char* aOut, Level const* aLevels,
+                      char const* aCorner)
+{
+    const auto makePart = [&](char* aPart, char const* aFrom) {
+        typename Road::Value result;
+        return interpolateLevel(aRoad, aLevels, aRequest.top, aFrom, result) && aRoad.write(aPart, result);
+    };
+    if (aRequest.out.isComplex == 0) return makePart(aOut, aCorner);
+    char real[sizeof(fxpScalarOversized)];
+    if (!makePart(real, aCorner) || !makePart(aOut + aRequest.out.elementSize, aCorner + aRequest.table.elementSize))
+        return false;
+    std::memcpy(aOut, real, PlainFormat::sizeOf(*aRequest.out.loggingDataType));
+    return true;
+}
+
+void interpolateElements(Walk const& aWalk, LevelsRequest const& aRequest, Progress& aGoesOn)
+{
+    Level const* const levels = aWalk.indices.levels();
+    std::unique_ptr<GeneralLevels> general;
+    const auto makeGeneralElement = [&](char* aOut, char const* aCorner) {
+        if (general == nullptr) general = std::make_unique<GeneralLevels>(aRequest, aGoesOn);
+        return general->makeElement(aOut, levels, aCorner);
+    };
+    const auto runPlain = [&](auto const& aRoad) {
+        aWalk.run([&](char* aOut, char const* aCorner) {
+            return makePlainElement(aRoad, aRequest, aOut, levels, aCorner) || makeGeneralElement(aOut, aCorner);
+        });
+    };
+    if (DoubleLevels::suits(aRequest))
+        runPlain(DoubleLevels(aRequest));
+    else if (WordLevels::suits(aRequest))
+        runPlain(WordLevels(aRequest));
+    else
+        aWalk.run(makeGeneralElement);
+}
+
+} // namespace
+
+tssvDiagnosticImpl* fxpKFInterpND(InputInfo& aInputs, unsigned long const* aStrides, unsigned long const* aLastIndices,
+                                  unsigned long const* aLevelStrides, unsigned long const* aLevelLastIndices,
+                                  void* aOut, unsigned int aCount, fxpArrayProp_tag const* aOutArray,
+                                  fxpArrayProp_tag const* aIndexWork, fxpArrayProp_tag const* aFractionWork,
+                                  char const* aTable, fxpArrayProp_tag const* aTableArray, LookupIntrp aInterpolation,
+                                  LookupExtrp aExtrapolation, IndexingConvention_tag aConvention, int* aIndexOutOfRange,
+                                  int* aFractionOutOfRange, int* aIndexOnlyOutOfRange, int* aIndexNotWhole,
+                                  bool aReversesLevels, bool aSkipsEveryOther, bool aStartsAtSecond)
+{
+    const auto orOutput = [&](fxpArrayProp_tag const* aArray) { return aArray != nullptr ? aArray : aOutArray; };
+    const unsigned int dimensions = aInputs.getNumInterpDims();
+    const bool interpolates = dimensions > 0 && (aInterpolation == kInterpLinear || aInterpolation == kInterpWeighted);
+    fxpBlockProperties* const block = aInputs.getProperties();
+    fxpBlockProperties* const intermediateBlock = interpolates ? aInputs.getIntermediateProperties() : nullptr;
+    Progress goesOn(block, intermediateBlock);
+
+    const IndexRequest request = {.inputs = aInputs,
+                                  .block = block,
+                                  .interpolatedCount = dimensions,
+                                  .indexOnlyCount = aInputs.getNumIndexOnlyDims(),
+                                  .strides = aStrides,
+                                  .lastIndices = aLastIndices,
+                                  .levelStrides = aLevelStrides,
+                                  .levelLastIndices = aLevelLastIndices,
+                                  .tableElementSize = partsOf(*aTableArray) * aTableArray->elementSize,
+                                  .indexWork = aIndexWork,
+                                  .fractionWork = aFractionWork,
+                                  .interpolation = aInterpolation,
+                                  .interpolates = interpolates,
+                                  .extrapolates = aExtrapolation != kExtrapClip,
+                                  .reachesLast = aConvention == kIndexReachesLast,
+                                  .reversesLevels = aReversesLevels,
+                                  .indexOutOfRange = *aIndexOutOfRange,
+                                  .fractionOutOfRange = *aFractionOutOfRange,
+                                  .indexOnlyOutOfRange = *aIndexOnlyOutOfRange,
+                                  .indexNotWhole = *aIndexNotWhole};
+    IndexStage indices(request, goesOn);
+    if (aCount == 0 || goesOn.isHeld()) return nullptr;
+
+    const std::size_t outSize = aOutArray->elementSize;
+    const Walk walk = {indices, aTable, static_cast<char*>(aOut) + (aStartsAtSecond ? outSize : 0),
+                       (aSkipsEveryOther ? 2 : 1) * partsOf(*aOutArray) * outSize, aCount};
+    fxpArrayProp_tag const* const intermediate = orOutput(aInputs.getArrayPropIntermediate());
+    fxpOperationChoices const& choices = *aInputs.getOperationChoices();
+    if (interpolates) {
+        interpolateElements(walk,
+                            {.block = block,
+                             .intermediateBlock = intermediateBlock,
+                             .choices = choices,
+                             .table = *aTableArray,
+                             .out = *aOutArray,
+                             .intermediate = *intermediate,
+                             .firstDifference = *orOutput(aInputs.getArrayPropDifference()),
+                             .higherDifference = *orOutput(aInputs.getArrayPropInterDiff()),
+                             .fractionType = *aFractionWork->loggingDataType,
+                             .firstMethod = aInputs.getLinterpMethod(),
+                             .higherMethod = aInputs.getInterLinterpMethod(),
+                             .isWeighted = aInterpolation == kInterpWeighted,
+                             .top = dimensions - 1},
+                            goesOn);
+    } else {
+        const bool copies = intermediate == aOutArray && aTableArray->elementSize == outSize;
+        selectElements(walk, block, *aOutArray, *aTableArray, copies, choices, goesOn);
+    }
+    return goesOn.diagnostic();
+}

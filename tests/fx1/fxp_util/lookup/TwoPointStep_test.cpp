@@ -1,0 +1,178 @@
+#include "fx1/fxp_util/castClient.h"
+#include "fx1/fxp_util/lookup/interpolationCall.h"
+#include "fx1/fxp_util/lookup/randomTables.h"
+
+#include <ktvarnex/fx1/fxp_util/scalar/scalarConversions.h>
+#include <ktvarnex/fx1/fxp_util/scalar/scalarProducts.h>
+#include <ktvarnex/fx1/fxp_util/scalar/scalarSums.h>
+
+#include <gtest/gtest.h>
+
+using namespace lookupTest;
+
+namespace {
+
+using Events = std::pair<unsigned, unsigned>;
+using Types = InterpolationCall::Types;
+
+struct LoggingBlock : TestBlock {
+    LoggingBlock() { log().logMode = 1; }
+    std::pair<double, double> range() { return {log().minimum, log().maximum}; }
+};
+
+TEST(TwoPointStep, LimitsOnlyTheSumOfTheFixedPointForm)
+{
+    const struct {
+        fxpDataTypeProp table, out, difference;
+        HowLinInterp method;
+        double y0, y1, fraction, expected;
+        unsigned saturations;
+    } cases[] = {
+        {u(8), u(8), u(8), kUnsignedDifference, 50, 250, 1.5, 255, 1},
+        {s(8), s(8), u(8), kUnsignedDifference, -100, 100, 0.75, 50, 0},
+        {u(8), u(8), u(8), kUnsignedDifference, 250, 49, 0.5, 150, 0}, // the magnitude is rounded down
+        {u(8), u(8), s(16), kSignedDifference, 250, 49, 0.5, 149, 0},
+        {u(8), u(8), u(8), kSignedDifference, 100, 90, 0.5, 223, 0}, // the difference wraps silently
+        {s(16), u(8), u(16), kUnsignedDifference, 300, 100, 0.5, 200, 0},
+        {s(16), u(8), u(16), kUnsignedDifference, 300, 300, 0.5, 255, 1},
+        {kDoubleType, u(8), kDoubleType, kSignedDifference, 300, -100, 0.5, 100, 0},
+        {kDoubleType, s(8), kDoubleType, kSignedDifference, 0, -kInfinity, 0.5, -128, 1},
+    };
+    for (auto const& [table, out, difference, method, y0, y1, fraction, expected, saturations] : cases) {
+        for (fxpDataTypeProp const& fractionType : {u(16, -8), kDoubleType, kSingleType}) {
+            CastBlock block;
+            const InterpolationCall call = {.tableType = table,
+                                            .outType = out,
+                                            .fractionType = fractionType,
+                                            .difference = Types{difference},
+                                            .method = method};
+            EXPECT_EQ(call.between(y0, y1, fraction, &block), expected) << y0 << " to " << y1;
+            EXPECT_EQ(block.heard(), Events(0, saturations)) << y0 << " to " << y1;
+        }
+    }
+}
+
+TEST(TwoPointStep, WeighsWithAnExactComplementOfAFixedPointFraction)
+{
+    for (fxpDataTypeProp const& fraction : {u(16, -16), s(16, -15), u(64, -64), u(128, -128), u(8, -8, 1.5)}) {
+        for (const fxpModeOverflow overflow : {FXP_OVERFLOW_WRAP, FXP_OVERFLOW_SATURATE}) {
+            CastBlock block;
+            const InterpolationCall call = {.tableType = u(8),
+                                            .fractionType = fraction,
+                                            .interpolation = kInterpWeighted,
+                                            .choices = {FXP_ROUND_FLOOR, overflow, 2}};
+            EXPECT_EQ(call.run({200, 100}, {{2, {0}, {0, 0.75, 0}}}, &block).values, (Values{200, 125, 200}))
+                << textOf(fraction);
+            EXPECT_EQ(block.heard(), Events()) << textOf(fraction);
+        }
+    }
+}
+
+TEST(TwoPointStep, GivesTheRealWorldValueOfAScaledTableInEveryMixOfTypes)
+{
+    const fxpDataTypeProp table = s(16, -1, 1.5, 12);
+    for (const LookupIntrp interpolation : {kInterpLinear, kInterpWeighted})
+        for (fxpDataTypeProp const& out : {kDoubleType, kSingleType, kHalfType, scaledDouble(table), s(32, -8)})
+            for (fxpDataTypeProp const& fraction : {kDoubleType, kSingleType, u(16, -15)})
+                for (fxpDataTypeProp const& difference : {kDoubleType, s(32, -8)}) {
+                    const InterpolationCall call = {.tableType = table,
+                                                    .outType = out,
+                                                    .fractionType = fraction,
+                                                    .difference = Types{difference},
+                                                    .interpolation = interpolation,
+                                                    .convention = kIndexReachesLast};
+                    EXPECT_EQ(call.run({15, 27}, {{2, {0, 1}, {0.25}}}).values, (Values{18, 27}))
+                        << textOf(out) << ", " << textOf(fraction) << ", " << textOf(difference);
+                }
+
+    // Neither product reaches the bias.
+    CastBlock block;
+    const InterpolationCall biased = {
+        .tableType = u(8, 0, 1, 40), .fractionType = u(8, -7), .interpolation = kInterpWeighted};
+    EXPECT_EQ(biased.between(48, 60, 0.5, &block), 54);
+    EXPECT_EQ(block.heard(), Events());
+}
+
+TEST(TwoPointStep, ComputesASingleResultInThePrecisionsOfItsOperands)
+{
+    Random random;
+    for (int round = 0; round < 200; ++round) {
+        const double y0 = random.between(-999, 999) / 7.0, y1 = random.between(-999, 999) / 3.0;
+        const double f = random.between(0, 999) / 999.0;
+        const float a = float(y0), b = float(y1);
+        const auto result = [&](fxpDataTypeProp const& aTable, fxpDataTypeProp const& aFraction) {
+            return InterpolationCall{aTable, kSingleType, aFraction}.between(y0, y1, f);
+        };
+        EXPECT_EQ(result(kSingleType, kSingleType), a + (b - a) * float(f));
+        EXPECT_EQ(result(kSingleType, kDoubleType), a + float(double(b - a) * f));
+        EXPECT_EQ(result(kDoubleType, kSingleType), a + float((y1 - y0) * double(float(f))));
+    }
+}
+
+TEST(TwoPointStep, LogsRealWorldProductsAndSumsInTheIntermediateBlock)
+{
+    for (fxpDataTypeProp const& type : {kDoubleType, kHalfType, scaledDouble(s(16, -4)), s(16, -4)}) {
+        LoggingBlock block, intermediate;
+        InterpolationCall{.tableType = type}.between(10, 14, 0.25, &block, &intermediate);
+        EXPECT_EQ(intermediate.range(), std::pair(1.0, 11.0)) << textOf(type);
+        EXPECT_EQ(block.range(), std::pair(11.0, 11.0)) << textOf(type);
+    }
+    LoggingBlock block, intermediate;
+    InterpolationCall{.tableType = u(8), .fractionType = u(8, -4)}.between(50, 250, 1.5, &block, &intermediate);
+    EXPECT_EQ(intermediate.range(), std::pair(255.0, 300.0));
+    EXPECT_EQ(intermediate.log().saturations, 1U);
+    EXPECT_EQ(block.log().saturations, 0U);
+}
+
+/// The fixed-point form from the library's scalar operations, each limited to its type.
+double withLimitedSteps(InterpolationCall const& aCall, double aY0, double aY1, double aFraction, CastBlock& aBlock)
+{
+    const int rounding = int(aCall.choices.rounding), overflow = int(aCall.choices.overflow);
+    const ValueArray table(aCall.tableType, {aY0, aY1}), fraction(aCall.fractionType, {aFraction});
+    fxpDataTypeProp const &type = aCall.difference->logging, &productType = aCall.intermediate->stored;
+    const bool falls = aCall.method == kUnsignedDifference && table.values()[1] < table.values()[0];
+    fxpScalarOversized difference, subtrahend, product, result;
+    fhpFsoConvertFat2Fat(nullptr, &difference, &type, table.fat(!falls), &aCall.tableType, rounding, FXP_OVERFLOW_WRAP);
+    fhpFsoConvertFat2Fat(nullptr, &subtrahend, &type, table.fat(falls), &aCall.tableType, rounding, FXP_OVERFLOW_WRAP);
+    fhpFsoAccumNeg(nullptr, &difference, &type, subtrahend, &type, rounding, FXP_OVERFLOW_WRAP);
+    fhpFsoMultiply(&aBlock, &product, &productType, fraction.fat(0), &aCall.fractionType, difference, &type, rounding,
+                   overflow);
+    fhpFsoConvertFat2Fat(&aBlock, &result, &aCall.outType, table.fat(0), &aCall.tableType, rounding, overflow);
+    (falls ? fhpFsoAccumNeg : fhpFsoAccumPos)(&aBlock, &result, &aCall.outType, product, &productType, rounding,
+                                              overflow);
+    return fhpConvertFat2RwvDbl(&result, &aCall.outType);
+}
+
+TEST(TwoPointStep, AgreesWithLimitedStepsWhereverNoneOverflows)
+{
+    Random random;
+    const auto type = [&](bool aMayFloat) {
+        if (aMayFloat && random.oneIn(6)) return random.oneIn(2) ? kDoubleType : kSingleType;
+        fxpDataTypeProp word = random.word(48);
+        if (random.oneIn(3)) word.slopeAdjustmentFactor = 1.0 + random.between(1, 9) / 10.0;
+        if (random.oneIn(4)) word.bias = random.between(-30, 30) / 3.0;
+        return word;
+    };
+    int compared = 0;
+    for (int round = 0; round < 6000; ++round) {
+        InterpolationCall call = {.tableType = type(true), .outType = type(false), .choices = random.choices()};
+        call.fractionType = random.oneIn(3) ? type(true) : u(16, -15);
+        call.intermediate = {call.outType, type(true)};
+        call.difference = Types{type(true)};
+        call.method = HowLinInterp(random.between(0, 1));
+        const double y0 = random.value(call.tableType) / 4, y1 = random.value(call.tableType) / 4;
+        const double fraction = random.between(0, 120) / 100.0;
+        if (const Values held = ValueArray(call.tableType, {y0, y1}).values(); held[0] == held[1]) continue;
+
+        CastBlock block;
+        block.client->method = FxpUseDivisionForNetSlopeComputation(random.between(0, 1));
+        const double expected = withLimitedSteps(call, y0, y1, fraction, block);
+        if (block.heard() != Events()) continue;
+        ++compared;
+        ASSERT_EQ(call.between(y0, y1, fraction, &block), expected) << "round " << round;
+        ASSERT_EQ(block.heard(), Events()) << "round " << round;
+    }
+    EXPECT_GT(compared, 1500);
+}
+
+} // namespace
