@@ -4,7 +4,7 @@
 #include <cstdio>
 #include <cstdlib>
 
-namespace foundation::core::diag {
+using namespace ktvarnex;
 
 static void print(const char* aExpression, const char* aSource, int aLine, const char* aFunction)
 {
@@ -13,12 +13,10 @@ static void print(const char* aExpression, const char* aSource, int aLine, const
 
 static std::atomic<TerminateHandler> gHandler = print;
 
-TerminateHandler setTerminateHandler(TerminateHandler aHandler) { return gHandler.exchange(aHandler); }
+TerminateHandler ktvarnex::setTerminateHandler(TerminateHandler aHandler) { return gHandler.exchange(aHandler); }
 
-void terminate(const char* aExpression, const char* aSource, int aLine, const char* aFunction)
+void foundation::core::diag::terminate(const char* aExpression, const char* aSource, int aLine, const char* aFunction)
 {
     gHandler.load()(aExpression, aSource, aLine, aFunction);
     std::abort();
 }
-
-} // namespace foundation::core::diag

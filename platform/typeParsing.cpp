@@ -93,7 +93,7 @@ bool isInt(double aValue)
 std::optional<fxpDataTypeProp> identifierStringToFxpDataType(std::string_view aText)
 {
     std::vector<fxpDataTypeProp> candidates = {fieldsOf(std::string(aText)), kHalf};
-    for (int id = 0; id < TSTypeSys::kBuiltinDataTypes; ++id)
+    for (int id = 0; id < ktvarnex::kBuiltinDataTypes; ++id)
         candidates.push_back(*TSTypeSys::DataTypeTable::getBuiltinDataTypeProperties(id));
 
     for (fxpDataTypeProp const& type : candidates)

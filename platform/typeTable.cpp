@@ -5,6 +5,8 @@
 #include <mutex>
 #include <utility>
 
+using namespace ktvarnex;
+
 namespace {
 
 struct NamedType {
@@ -19,7 +21,7 @@ constexpr NamedType named(char const* aName, int aElementSize, fxpModeDataType a
     return {aName, aElementSize, {aMode, aIsSigned, aWordLength, aExponentBits, 0, 1.0, 0.0, FXP_DTO_ALLOWED}};
 }
 
-/// The built-in types by their ids; half has a name of its own, but no id.
+/// The built-in types in the order of their ids, followed by half, which has a name but no id.
 constexpr NamedType kNamedTypes[] = {
     named("double", 8, FXP_MODE_DOUBLE, true, 64, 11), named("single", 4, FXP_MODE_SINGLE, true, 32, 8),
     named("int8", 1, FXP_MODE_FIXPT, true, 8),         named("uint8", 1, FXP_MODE_FIXPT, false, 8),
@@ -28,7 +30,7 @@ constexpr NamedType kNamedTypes[] = {
     named("boolean", 1, FXP_MODE_BOOLEAN, false, 1),   named("half", 2, FXP_MODE_HALF, true, 16, 5),
 };
 
-/// A double gets as many digits as it needs to be told from its neighbours.
+/// Appends a tag and a number. A double gets the fewest digits that identify it.
 template <class Number> void append(std::string& aText, char const* aTag, Number aNumber)
 {
     char digits[32];
@@ -129,12 +131,6 @@ bool DataTypeTable::convertToUsingDstId(_tsDataTypeAccess_tag* aAccess, int aDes
 
 } // namespace TSTypeSys
 
-int DtGetEffectiveAliasedThruDataType(TSTypeSys::DataTypeTable const* aTable, int aId)
-{
-    auto const* type = aTable->getDataTypeAliasedThruTo(aId);
-    return type == nullptr ? TSTypeSys::kNoDataType : type->getId();
-}
-
 std::string fxpDataTypeToIdentifierString(fxpDataTypeProp const* aType)
 {
     for (auto const& [name, elementSize, record] : kNamedTypes)
@@ -151,7 +147,7 @@ std::string fxpDataTypeToIdentifierString(fxpDataTypeProp const* aType)
     if (aType->fixedExponent != 0) append(text, "_E", aType->fixedExponent);
     if (aType->bias != 0.0) append(text, "_B", aType->bias);
 
-    // The name must pass as an identifier.
+    // The name must be a valid identifier.
     std::erase(text, '+');
     for (char& character : text)
         if (character == '-')

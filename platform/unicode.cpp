@@ -15,7 +15,7 @@ template <class To, class From> static std::basic_string<To> convert(std::basic_
         utf::code_point character = utf::utf_traits<From>::decode(next, aText.end());
         if (!utf::is_valid_codepoint(character)) {
             character = 0xFFFD;
-            next = at + 1; // the decoder has read on, into what may be the next character
+            next = at + 1; // the decoder may have consumed the start of the next character
         }
         utf::utf_traits<To>::encode(character, std::back_inserter(result));
         at = next;

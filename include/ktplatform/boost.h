@@ -3,5 +3,5 @@
 namespace boost {
 }
 
-/// The environment's name for Boost.
+/// The environment spells Boost's namespace `ktboost`; interfaces that it shares with the library use this alias.
 namespace ktboost = boost;

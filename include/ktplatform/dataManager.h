@@ -7,32 +7,40 @@
 #include <mutex>
 #include <vector>
 
+/// The environment's store for the values that instrumented signals take during a simulation.
+
 namespace IRInstrumentation {
 
-/// What the manager knows of somebody who logs values.
+/// Describes one source of logged values, such as a block's output, to the data manager.
 struct KTPLATFORM_API InstrumentationClientProperties {
     virtual ~InstrumentationClientProperties();
+    /// Returns the description as an array of the host language.
     virtual ktvarnex::cxArrayPtr packageData() const = 0;
     virtual bool isValid() const = 0;
 };
 
-/// Collects the values of instrumented signals. A client registers under a key and gets a logging entry with it. Any
-/// thread may call any operation.
+/// Collects the values of instrumented signals. A client registers under a key and thereby gets a logging entry, which
+/// has an id of its own. All operations are thread-safe.
 class KTPLATFORM_API DataManager {
 public:
     using Properties = std::shared_ptr<InstrumentationClientProperties>;
 
     static DataManager& getInstance();
 
+    /// Returns a key that no client has had before.
     unsigned long generateId();
+    /// False while the environment doesn't want clients to register.
     bool acceptsClientProperties() const;
+    /// Whether any client is registered.
     bool hasClientProperties() const;
+    /// Registers a client under `aKey` and creates its logging entry.
     void addClientProperties(unsigned long aKey, Properties const& aProperties, int /*always 1*/);
-    /// Lets go of the properties and of the values logged under this key.
+    /// Removes the client's properties and the values logged under its key.
     void removeClientProperties(unsigned long aKey);
     void setClientProperties(unsigned long aLoggingId, Properties const& aProperties);
-    /// Negative when the key has no logging entry.
+    /// Returns a negative number when the key has no logging entry.
     int getLoggingIDGivenKey(unsigned long aKey) const;
+    /// Appends values to a logging entry.
     void observerLog(int aLoggingId, double const* aValues, int aCount);
     /// Marks an entry as logged.
     void setLoggingEntry(unsigned long aLoggingId);
@@ -42,7 +50,7 @@ public:
         std::vector<double> values;
         bool isLogged = false;
     };
-    // For tests.
+    // For tests: these set up and inspect the manager's state.
     void reset();
     void setAcceptsClientProperties(bool aAccepts);
     void dropLoggingEntry(unsigned long aKey);
@@ -50,14 +58,14 @@ public:
 
 private:
     DataManager() = default;
-    Entry* findEntry(int aLoggingId); ///< null when it has been removed
+    Entry* findEntry(int aLoggingId); ///< returns null for a removed entry
 
     mutable std::mutex fMutex;
     bool fAccepts = true;
     unsigned long fLastKey = 0;
     std::map<unsigned long, int> fLoggingIds; ///< by key
     unsigned int fAddedEntries = 0;
-    /// By logging id. A thread may still hold the id of a removed entry: what it logs there is dropped.
+    /// The entries by logging id. A thread may still hold the id of a removed entry; values logged to it are dropped.
     std::map<int, Entry> fEntries;
 };
 

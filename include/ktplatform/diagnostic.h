@@ -8,11 +8,13 @@
 #include <string>
 #include <vector>
 
-/// How much a diagnostic matters.
+/// Diagnostics: the error values that the library's functions return instead of throwing.
+
+/// The severity with which a diagnostic is reported.
 enum class BDErrorValue : std::int32_t { None, Warning, Error };
 
-/// A message on its way to whoever deals with it, the one item of a diagnostic. Flat operations return it by
-/// pointer: null tells that all went well, any other belongs to the receiver (a std::unique_ptr can hold it).
+/// A message together with its text. Functions return it by pointer: null means success, and any other pointer is owned
+/// by the receiver, who frees it with `tssvDiscardDiagnostic`, `delete` or a `std::unique_ptr`.
 struct KTPLATFORM_API tssvDiagnosticImpl {
     tssvDiagnosticImpl(resource_core::BaseMsgID aMessage, std::string aText);
     ~tssvDiagnosticImpl();
@@ -20,12 +22,14 @@ struct KTPLATFORM_API tssvDiagnosticImpl {
     tssvDiagnosticImpl& operator=(const tssvDiagnosticImpl&) = delete;
 
     resource_core::BaseMsgID fMessage;
-    std::string fText; ///< the text of the message; below it, a line each, what caused it
+    std::string fText; ///< the text of the message, followed by one line for each cause
 };
 
 namespace tssv::util {
 enum class tssvErrorReportingMode : std::int32_t {};
 }
+
+// The caller owns the new diagnostic.
 
 KTPLATFORM_API tssvDiagnosticImpl* tssvCreateDiagnosticFromMessageID(const resource_core::BaseMsgID& aMessage);
 KTPLATFORM_API tssvDiagnosticImpl* tssvCreateDiagnostic(const resource_core::BaseMsgID& aMessage,
@@ -33,27 +37,31 @@ KTPLATFORM_API tssvDiagnosticImpl* tssvCreateDiagnostic(const resource_core::Bas
 KTPLATFORM_API tssvDiagnosticImpl*
 tssvCreateDiagnosticFromIException(const foundation::core::except::IException& aException, bool /*always true*/);
 
-/// Throws the diagnostic as an IException and frees it. Returns if there is none.
+/// Throws the diagnostic as an `IException` and frees it. Returns normally for a null diagnostic.
 KTPLATFORM_API void tssvThrowIExceptionFromDiagnostic(tssvDiagnosticImpl* aDiagnostic, const char* /*always null*/);
 
-/// Leaves an error to the caller, who stops; prints and frees a warning; frees anything else.
+/// Leaves an error untouched, for the caller to return. Prints a warning to the standard error stream. Below the error
+/// level the diagnostic is freed and the pointer becomes null.
 KTPLATFORM_API void tssvHandleDiagnostic(tssvDiagnosticImpl*& aDiagnostic, const BDErrorValue& aLevel,
                                          tssv::util::tssvErrorReportingMode aMode);
+/// Frees the diagnostic, if there is one, and sets the pointer to null.
 KTPLATFORM_API void tssvDiscardDiagnostic(tssvDiagnosticImpl*& aDiagnostic);
 
-/// 0 for null.
+/// Returns 1, or 0 for null: a diagnostic has exactly one item.
 KTPLATFORM_API int tssvGetNumItemsInDiagnostic(const tssvDiagnosticImpl* aDiagnostic);
-/// Takes the cause over; its pointer is null afterwards.
+/// Appends the text of `aCause`, frees it and sets its pointer to null. Neither diagnostic may be null.
 KTPLATFORM_API void tssvAddCauseToDiagnosticItem(tssvDiagnosticImpl* aDiagnostic, int aItem,
                                                  tssvDiagnosticImpl*& aCause);
 
+/// Returns the text of a message; see `BaseMsgID::text`.
 KTPLATFORM_API std::u16string tssvGetMessageFromMessageIDAsUString(const resource_core::BaseMsgID& aMessage,
                                                                    bool /*always true*/);
 inline std::u16string tssvGetEmptyUString() { return {}; }
 
 namespace ktvarnex {
 
-/// For tests: sees every diagnostic made while it lives, on whichever thread. One at a time.
+/// For tests: records every diagnostic that any thread creates during its lifetime. Only one recorder may exist at a
+/// time.
 class KTPLATFORM_API DiagnosticRecorder {
 public:
     DiagnosticRecorder();
@@ -62,7 +70,8 @@ public:
     DiagnosticRecorder& operator=(const DiagnosticRecorder&) = delete;
 
     std::vector<resource_core::BaseMsgID> messages() const;
-    /// How many more diagnostics there are than when the recorder began.
+    /// Returns how many more diagnostics exist now than when the recorder was created. A leak shows as a positive
+    /// number.
     int living() const;
 
 private:

@@ -8,9 +8,11 @@
 #include <string>
 #include <utility>
 
+/// The environment's exception classes, and the call that ends the process when an invariant is broken.
+
 namespace foundation::core::except {
 
-/// What every caller of the library can catch: a failure that says which message it is.
+/// The base of the exceptions that carry a message ID.
 class KTPLATFORM_API IException {
 public:
     virtual ~IException() = default;
@@ -20,7 +22,7 @@ public:
 class KTPLATFORM_API IUserException : public IException {};
 class KTPLATFORM_API IMsgIDException : public IUserException {};
 
-/// Throws a message, to be caught as IMsgIDException or as `Base`:
+/// The exception for one message. It can be caught as `IMsgIDException` or as `Base`:
 ///
 ///     throw foundation::core::except::Exception(WordLengthNegative());
 template <class Message, class Base = std::exception, class = void>
@@ -37,22 +39,27 @@ private:
     std::string fText;
 };
 
-/// A failed allocation is the same whether the host or the language reports it.
+/// A failed allocation throws the standard exception, also when it is the host that ran out of memory.
 using std::bad_alloc;
 
 } // namespace foundation::core::except
 
 namespace foundation::core::diag {
 
-/// Ends the process, because what the program takes for granted doesn't hold.
+/// Reports a broken invariant on the standard error stream and aborts the process.
 [[noreturn]] KTPLATFORM_API void terminate(const char* aExpression, const char* aSource, int aLine,
                                            const char* aFunction);
 
-/// Runs before the process ends and prints, unless replaced: a test throws from it, and so survives.
+} // namespace foundation::core::diag
+
+namespace ktvarnex {
+
+/// The handler runs before the process is aborted; the default one prints the report. A test can install a handler that
+/// throws, and so keep running. Returns the previous handler.
 using TerminateHandler = void (*)(const char* aExpression, const char* aSource, int aLine, const char* aFunction);
 KTPLATFORM_API TerminateHandler setTerminateHandler(TerminateHandler aHandler);
 
-} // namespace foundation::core::diag
+} // namespace ktvarnex
 
 [[noreturn]] inline void fl_diag_terminate(const char* aExpression, const char* aSource, int aLine,
                                            const char* aFunction)

@@ -1,5 +1,5 @@
 #pragma once
 
-/// Marks what crosses the border of the environment's layer. Its classes need it even though the layer is
-/// built with everything visible: a library that includes their headers may hide its own symbols.
+/// Marks what libktplatform exports. That library is built with all symbols visible, but its classes still need the
+/// mark: a library that includes their headers may be built with hidden visibility.
 #define KTPLATFORM_API __attribute__((visibility("default")))

@@ -7,14 +7,16 @@
 #include <span>
 #include <vector>
 
+/// The environment's registry of feature switches and testing hooks.
+
 namespace ktvarnex {
 
-/// Feature switches and testing hooks: named numbers that can change while the program runs.
+/// A feature switch or testing hook: a named integer that any thread may read or set while the program runs.
 ///
 ///     if (TSFEAT_StrictSingleMath->value() != 0) ...
 ///     const TsScopedValue relaxed(*TSFEAT_StrictSingleMath, 0); // until the end of the scope
 ///
-/// Define them `constinit`: the value is then right even for another library's start-up code. A static
+/// Define settings `constinit`, so that another library's static initializers already read the default. A static
 /// `TsRegistrar` beside them lists them in the registry while their library is loaded.
 class KTPLATFORM_API TsSetting {
 public:
@@ -23,15 +25,12 @@ public:
 
     std::int32_t value() const { return fValue.load(std::memory_order_relaxed); }
 
-    /// The callback already finds the new value stored.
+    /// Stores the value and then calls the callback, if there is one.
     void set(std::int32_t aValue)
     {
         fValue.store(aValue, std::memory_order_relaxed);
         if (fCallback) fCallback(aValue);
     }
-
-    /// A library calls this where its linker would otherwise drop the environment's layer.
-    void ifLinkerFailsAddtoYourModuleDependencies_ts_feature() const {}
 
     const Kind fKind;
     const char* const fName;
@@ -76,7 +75,7 @@ public:
 
 namespace ktvarnex {
 
-/// Lists its settings in the registry for as long as it lives.
+/// Lists settings in the registry during its lifetime. The array of pointers must outlive it.
 class KTPLATFORM_API TsRegistrar {
 public:
     explicit TsRegistrar(std::span<TsSetting* const> aSettings);
@@ -88,10 +87,10 @@ private:
     const std::span<TsSetting* const> fSettings;
 };
 
-/// What is registered now, in the order of registration.
+/// Returns the settings that are registered now, in the order of registration.
 KTPLATFORM_API std::vector<TsSetting*> tsRegisteredSettings();
 
-/// Sets a value now and brings the former one back at the end of the scope.
+/// Sets a value and restores the previous one at the end of the scope. All threads see the change.
 class KTPLATFORM_API TsScopedValue {
 public:
     TsScopedValue(TsSetting& aSetting, std::int32_t aValue) : fSetting(aSetting), fFormer(aSetting.value())
@@ -109,5 +108,5 @@ private:
 
 } // namespace ktvarnex
 
-/// Half precision is on when this is greater than 0; bits 3 to 8 allow its single uses (all by default).
+/// Half precision is on when this is greater than 0. Bits 3 to 8 enable individual uses of it; all are set by default.
 extern KTPLATFORM_API TsFeature* const TSFEAT_TSHalfPrecisionSupport;

@@ -4,17 +4,18 @@
 #include <cmath>
 #include <cstdint>
 
+/// The half-precision type with its conversions and arithmetic. It needs no support from the processor.
+
 /// IEEE 754 binary16. Every operation computes in single precision and rounds once to half, which gives the
 /// correctly rounded result of each single operation.
 struct half_t {
     std::uint16_t bits = 0;
 };
 
-namespace half_scalar {
-namespace impl {
+namespace ktvarnex {
 
-/// The nearest half of a finite or special value, ties to even, given as the bits of an IEEE number with
-/// `kMantissa` mantissa bits and an exponent biased by `kBias`.
+/// Returns the bits of the nearest half, ties to even. `aBits` is an IEEE number with `kMantissa` mantissa bits and an
+/// exponent biased by `kBias`. A NaN keeps only its sign.
 template <class Bits, int kMantissa, int kBias> constexpr std::uint16_t roundToHalf(Bits aBits)
 {
     constexpr int kTop = 8 * sizeof(Bits) - 1;
@@ -27,7 +28,7 @@ template <class Bits, int kMantissa, int kBias> constexpr std::uint16_t roundToH
     if (exponent > 15) return sign | 0x7C00;
     if (exponent < -25) return sign;
 
-    // The kept bits of a subnormal begin further down; the carry of the rounding walks into the exponent.
+    // A subnormal result keeps fewer bits. A carry out of the mantissa increments the exponent field, as it should.
     const bool normal = exponent >= -14;
     const int drop = kMantissa - 10 + (normal ? 0 : -14 - exponent);
     const Bits significand = fraction | Bits{1} << kMantissa;
@@ -38,13 +39,18 @@ template <class Bits, int kMantissa, int kBias> constexpr std::uint16_t roundToH
     return sign | result;
 }
 
+} // namespace ktvarnex
+
+namespace half_scalar {
+namespace impl {
+
 constexpr half_t convertSingleToHalf(float aValue)
 {
-    return {roundToHalf<std::uint32_t, 23, 127>(std::bit_cast<std::uint32_t>(aValue))};
+    return {ktvarnex::roundToHalf<std::uint32_t, 23, 127>(std::bit_cast<std::uint32_t>(aValue))};
 }
 constexpr half_t convertDoubleToHalf(double aValue)
 {
-    return {roundToHalf<std::uint64_t, 52, 1023>(std::bit_cast<std::uint64_t>(aValue))};
+    return {ktvarnex::roundToHalf<std::uint64_t, 52, 1023>(std::bit_cast<std::uint64_t>(aValue))};
 }
 
 constexpr float convertHalfToSingle(half_t aValue)
@@ -60,29 +66,12 @@ constexpr float convertHalfToSingle(half_t aValue)
 }
 constexpr double convertHalfToDouble(half_t aValue) { return double(convertHalfToSingle(aValue)); }
 
-/// Towards zero; the caller knows that the value fits.
-constexpr std::uint64_t convertHalfToUint64(half_t aValue) { return std::uint64_t(convertHalfToSingle(aValue)); }
-constexpr std::int64_t convertHalfToInt64(half_t aValue) { return std::int64_t(convertHalfToSingle(aValue)); }
-
-/// Integers: those that a double rounds are far above the largest half.
-constexpr half_t convertUint64ToHalf(std::uint64_t aValue) { return convertDoubleToHalf(double(aValue)); }
+/// Rounds only once: an integer that a double can't hold exactly overflows a half anyway.
 constexpr half_t convertInt64ToHalf(std::int64_t aValue) { return convertDoubleToHalf(double(aValue)); }
-constexpr half_t convertUint32ToHalf(std::uint32_t aValue) { return convertDoubleToHalf(double(aValue)); }
-constexpr half_t convertInt32ToHalf(std::int32_t aValue) { return convertDoubleToHalf(double(aValue)); }
 
 } // namespace impl
 
-constexpr bool isnan(half_t aValue) { return (aValue.bits & 0x7FFF) > 0x7C00; }
-constexpr bool isinf(half_t aValue) { return (aValue.bits & 0x7FFF) == 0x7C00; }
 constexpr bool isfinite(half_t aValue) { return (aValue.bits & 0x7C00) != 0x7C00; }
-
-/// The distance to the next larger magnitude of a finite value.
-constexpr half_t eps(half_t aValue)
-{
-    const int exponent = (aValue.bits >> 10) & 31;
-    return exponent > 10 ? half_t{std::uint16_t((exponent - 10) << 10)}
-                         : half_t{std::uint16_t(1 << (exponent > 1 ? exponent - 1 : 0))};
-}
 
 } // namespace half_scalar
 
@@ -115,4 +104,3 @@ constexpr bool operator==(half_t aLeft, half_t aRight)
 {
     return half_scalar::impl::convertHalfToSingle(aLeft) == half_scalar::impl::convertHalfToSingle(aRight);
 }
-constexpr bool operator!=(half_t aLeft, half_t aRight) { return !(aLeft == aRight); }

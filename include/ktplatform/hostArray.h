@@ -26,25 +26,25 @@ enum cxClassID : std::int32_t {
 
 enum cxComplexity : std::int32_t { cxREAL = 0, cxCOMPLEX = 1 };
 
-/// An array of the host language, column by column. Which member holds the elements depends on the class.
+/// An array of the host language, in column-major order. The class decides which member holds the elements.
 struct KTPLATFORM_API cxArray_tag {
-    std::vector<std::uint64_t> dimensions; ///< two or more
+    std::vector<std::uint64_t> dimensions; ///< at least two
     bool isComplex = false;
-    std::vector<double> doubles; ///< complex: a real part, then its imaginary part
+    std::vector<double> doubles; ///< real and imaginary parts alternate in a complex array
     cxClassID classId = cxDOUBLE_CLASS;
     std::vector<std::int32_t> integers = {}; ///< of the classes int32 and logical
     std::u16string text = {};
     std::vector<std::pair<std::string, std::shared_ptr<cxArray_tag const>>> fields = {}; ///< of a 1×1 struct
-    void const* bytes = nullptr; ///< elements of any other size, which belong to somebody else
+    void const* bytes = nullptr; ///< the elements of any other numeric type; not owned
     std::vector<std::shared_ptr<cxArray_tag const>> cells = {};
     std::string className = {};        ///< of an object, such as "FXP.AlgoClassifier"
     std::shared_ptr<void> object = {}; ///< copies of the array are handles to the same object
 
-    /// A field's value; null when there is none of this name.
+    /// Returns a field's value, or null when there is no field of this name.
     cxArray_tag const* field(std::string const& aName) const;
 };
 
-/// The host's column count: the product of all dimensions but the first.
+/// Returns the column count as the host defines it: the product of all dimensions but the first.
 inline std::uint64_t cxGetN(cxArray_tag const& aArray)
 {
     return std::reduce(aArray.dimensions.begin() + 1, aArray.dimensions.end(), std::uint64_t{1}, std::multiplies{});
@@ -60,10 +60,10 @@ inline bool cxIsNumeric(cxArray_tag const& aArray)
     return aArray.classId == cxDOUBLE_CLASS || aArray.classId == cxINT32_CLASS;
 }
 
-/// The real part of the first element of a numeric or logical array; 0 when there is none.
+/// Returns the real part of the first element of a numeric or logical array, or 0 for an empty one.
 KTPLATFORM_API double cxGetScalar(cxArray_tag const& aArray);
 
-/// The bytes of the elements of a numeric array.
+/// Returns the raw elements of a numeric array.
 inline char const* cxGetData(cxArray_tag const& aArray)
 {
     if (aArray.bytes != nullptr) return static_cast<char const*>(aArray.bytes);
@@ -71,7 +71,7 @@ inline char const* cxGetData(cxArray_tag const& aArray)
     return reinterpret_cast<char const*>(aArray.doubles.data());
 }
 
-// New arrays belong to the caller; null when the host has no memory left.
+// The caller owns a new array. These functions return null when the host is out of memory.
 
 KTPLATFORM_API cxArray_tag* cxCreateStructMatrix(std::size_t aRows, std::size_t aColumns, int aFieldCount,
                                                  char const** aNames);
@@ -79,27 +79,27 @@ KTPLATFORM_API cxArray_tag* cxCreateString(char const* aText);
 KTPLATFORM_API cxArray_tag* cxCreateString_UTF16(char16_t const* aText);
 KTPLATFORM_API cxArray_tag* cxCreateDoubleScalar(double aValue);
 KTPLATFORM_API cxArray_tag* cxCreateLogicalScalar(bool aValue);
-/// Of the class int32.
+/// Creates a scalar of the class int32.
 KTPLATFORM_API cxArray_tag* cxCreateNumericScalar(std::int32_t aValue);
-/// Real doubles or 32-bit integers, all 0. Here and for cells, a single dimension makes a column.
+/// Creates zeros of the class double or int32. Here and for cells, a single dimension gives a column vector.
 KTPLATFORM_API cxArray_tag* cxCreateNumericArray(std::size_t aDimensionCount, std::size_t const* aDimensions,
                                                  cxClassID aClass);
-/// Its cells are null until they are set.
+/// The cells of the new array are null until they are set.
 KTPLATFORM_API cxArray_tag* cxCreateCellArray(std::size_t aDimensionCount, std::size_t const* aDimensions);
-/// A scalar that shares the ownership of an object of the host class `aClassName`.
+/// Creates a scalar that shares the ownership of an object of the host class `aClassName`.
 KTPLATFORM_API cxArray_tag* omCreateKOBJScalar(std::string aClassName, std::shared_ptr<void> aObject);
 KTPLATFORM_API void cxDestroyArray(cxArray_tag* aArray);
 
-/// The number of the new field, or -1.
+/// Returns the index of the new field, or -1 when the host is out of memory.
 KTPLATFORM_API int cxAddField(cxArray_tag* aStruct, char const* aName);
-/// The struct takes the value over.
+/// The struct takes ownership of the value.
 KTPLATFORM_API void cxSetFieldByNumber(cxArray_tag* aStruct, std::size_t aIndex, int aField, cxArray_tag* aValue);
-/// The cell array takes the value over.
+/// The cell array takes ownership of the value.
 KTPLATFORM_API void cxSetCell(cxArray_tag* aCells, std::size_t aIndex, cxArray_tag* aValue);
 
 namespace matrix::detail {
 
-/// A matrix of doubles or 32-bit integers, all 0, for the caller to fill; null when the host has no memory left.
+/// Creates a matrix of zeros of the class double or int32. Returns null when the host is out of memory.
 KTPLATFORM_API cxArray_tag* create_numeric(std::size_t aRows, std::size_t aColumns, cxClassID aClass,
                                            cxComplexity aComplexity, int /*always 0*/, void* /*always null*/);
 
@@ -113,14 +113,14 @@ namespace ktvarnex {
 
 using cxArrayPtr = std::unique_ptr<cxArray_tag, matrix::detail::cxDestroy_deleter>;
 
-/// Takes a new array over. Throws `bad_alloc` when the host could not create it.
+/// Takes ownership of a new array. Throws `bad_alloc` for null, which means that the host could not create it.
 inline cxArrayPtr ownCreated(cxArray_tag* aArray)
 {
     if (aArray == nullptr) throw std::bad_alloc();
     return cxArrayPtr(aArray);
 }
 
-/// For tests: the creation, or new field, that comes after so many others fails, once.
+/// For tests: lets the next `aCreations` creations of arrays or fields succeed and the one after them fail.
 KTPLATFORM_API void cxFailAfter(int aCreations);
 
 } // namespace ktvarnex

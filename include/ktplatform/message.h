@@ -10,8 +10,8 @@
 
 namespace resource_core {
 
-/// What is to be told, without its wording: component and ID name an entry of the host's catalogue, which
-/// the arguments fill in. A class of its own for a message derives from this and adds nothing.
+/// Identifies a message without giving its wording. Component and ID name an entry of the host's message catalogue, and
+/// the arguments fill its placeholders. A class for one particular message derives from this and adds no members.
 ///
 ///     BaseMsgID("TessarilFixedPoint:util", "Overflowoccurred", u"model/Gain")
 struct KTPLATFORM_API BaseMsgID {
@@ -26,7 +26,7 @@ struct KTPLATFORM_API BaseMsgID {
     }
     bool operator==(const BaseMsgID&) const = default;
 
-    /// Stands in for the catalogue: "component:ID(argument, argument)", in UTF-8.
+    /// Returns "component:ID(argument, argument)" in UTF-8. This layer has no catalogue, so this is the message's text.
     std::string text() const;
 
     std::vector<Argument> fArguments;

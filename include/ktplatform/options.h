@@ -4,7 +4,7 @@
 
 /// The options of a model that reach the library as plain numbers.
 
-/// What replaces the data types of a model while it is tried out in floating point.
+/// Data-type override: replaces the types of a model, for example to compare it with a floating-point run.
 enum class FixPtDataTypeOverride : std::int32_t {
     Local = 0,
     ScaledDoubles = 1,

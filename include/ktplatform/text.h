@@ -8,19 +8,19 @@
 
 /// Numbers as text and back. The decimal point is always ".", whatever locale the host has set.
 
-/// As `snprintf`: returns the length that the whole text wants; what stands in the buffer may be cut.
+/// Like `snprintf`: returns the length of the whole text, even when the buffer holds only its beginning.
 [[gnu::format(printf, 3, 4)]] KTPLATFORM_API int utSNprintf(char* aBuffer, std::size_t aSize, const char* aFormat, ...);
 
-/// As `printf`, to the host's console, which is flushed.
+/// Like `printf`, and flushes the standard output.
 [[gnu::format(printf, 1, 2)]] KTPLATFORM_API int utPrintf(const char* aFormat, ...);
 
-/// Copies what fits before the final zero and returns the length of the copy.
+/// Copies at most `aSize` - 1 characters and a terminating zero. Returns the length of the copy.
 KTPLATFORM_API std::size_t utStrncpy(char* aBuffer, const char* aText, std::size_t aSize);
 
-/// How `ut_strtod` reads.
+/// Returns the "C" locale, to be passed to `ut_strtod`.
 KTPLATFORM_API locale_t utGetFpcContext();
 
-/// As `strtod`; `aEnd` may be null.
+/// Like `strtod` in the given locale; `aEnd` may be null.
 KTPLATFORM_API double ut_strtod(const char* aText, char** aEnd, locale_t aContext);
 
 /// The shortest text that reads back as the same double.
@@ -31,10 +31,8 @@ KTPLATFORM_API std::string tssv_dtoa(double aValue, bool /*always false*/);
 KTPLATFORM_API std::string tssv_dtoa_fitools(double aValue);
 KTPLATFORM_API std::string tssv_stoa_fitools(float aValue);
 
-/// Writes doubles for generated code, as short as they read back.
+/// Writes doubles for generated code, in the shortest form that reads back exactly. The text suits every target.
 class KTPLATFORM_API TszgkFltToAscii {
 public:
-    /// Every target reads the same text.
-    void setTarget(int) {}
     std::string writeDoubleFltDefaultCompact(double aValue) const;
 };

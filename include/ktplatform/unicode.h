@@ -7,7 +7,7 @@
 
 namespace scl::string {
 
-/// UTF-8 to UTF-16 and back. Each unit that belongs to no character becomes U+FFFD; nothing else gets lost.
+/// These convert between UTF-8 and UTF-16. Each invalid code unit becomes U+FFFD; all valid characters are kept.
 KTPLATFORM_API std::u16string cvt_string_ustring(std::string_view aText, bool /*always false*/);
 KTPLATFORM_API std::string cvt_ustring_string(std::u16string_view aText);
 

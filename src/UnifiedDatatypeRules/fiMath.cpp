@@ -29,7 +29,7 @@ void rejectSlopeAndBias(fxpDataTypeProp const& aType, char const* aOperation)
 
 void checkMaxSumWordLength(fxpDataTypeProp const& aType, boost::optional<int> aMaximum)
 {
-    if (hasScaling(aType) && aMaximum && aType.wordLength > *aMaximum)
+    if (isFixedPointOrScaledDouble(aType) && aMaximum && aType.wordLength > *aMaximum)
         throwDiagnostic(fixed::fi::maxSumWordLengthExceeded(*aMaximum, aType.wordLength));
 }
 
@@ -59,7 +59,7 @@ void alignFiMathInputModes(FixedOpFloatingYields aPolicy, fxpDataTypeProp& aFirs
 fxpDataTypeProp specifiedFiType(fxpDataTypeProp aArchetype, fxpDataTypeProp const& aFirst,
                                 fxpDataTypeProp const& aSecond)
 {
-    if (!hasScaling(aFirst)) return aFirst;
+    if (!isFixedPointOrScaledDouble(aFirst)) return aFirst;
     aArchetype.isSigned = isSigned(aFirst) || isSigned(aSecond);
     if (isFixedPoint(aArchetype)) aArchetype.mode = aFirst.mode;
     return aArchetype;
@@ -68,7 +68,8 @@ fxpDataTypeProp specifiedFiType(fxpDataTypeProp aArchetype, fxpDataTypeProp cons
 fxpDataTypeProp fiTypeInWordLengthOf(fxpDataTypeProp const& aArchetype, fxpDataTypeProp const& aFullPrecision,
                                      KeptEnd aKept)
 {
-    return hasScaling(aFullPrecision) ? changeWordLength(aFullPrecision, aArchetype.wordLength, aKept) : aFullPrecision;
+    return isFixedPointOrScaledDouble(aFullPrecision) ? changeWordLength(aFullPrecision, aArchetype.wordLength, aKept)
+                                                      : aFullPrecision;
 }
 
 } // namespace DatatypeRules

@@ -42,9 +42,6 @@ template <class Value> std::vector<Value> collect(PortProperties const& aInputs,
     return values;
 }
 
-/// Fixed point and scaled double.
-inline bool hasScaling(fxpDataTypeProp const& aType) { return isFixedPoint(aType) || isScaledDouble(aType); }
-
 /// Double, single, and any record of half mode.
 inline bool hasFloatingPointMode(fxpDataTypeProp const& aType)
 {

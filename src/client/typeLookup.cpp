@@ -8,7 +8,6 @@
 #include <ktvarnex/type_basic/builtinTypes.h>
 
 using TSTypeSys::DataType;
-using TSTypeSys::DataTypeKind;
 using TSTypeSys::DataTypeTable;
 
 fxpDataTypeProp const* fxpGetDataTypeProperties(DataTypeTable const* aTable, int aId)
@@ -99,6 +98,5 @@ bool fxpDataTypeIdIsFixPt(fxpBlockProperties* aBlock, int aId)
 bool fxpDataTypeIdSupported(fxpBlockProperties* aBlock, int aId)
 {
     DataType const* const type = fxpBlockPropertiesGetDataTypeTable(aBlock)->getDataTypeAliasedThruTo(aId);
-    return type != nullptr &&
-           (unsigned(type->getId()) < unsigned(TSTypeSys::kBuiltinDataTypes) || type->getIsValidFixptType());
+    return type != nullptr && (unsigned(type->getId()) < unsigned(kBuiltinDataTypes) || type->getIsValidFixptType());
 }

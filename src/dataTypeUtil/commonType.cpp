@@ -199,7 +199,7 @@ template <class Inputs> bool isWorthRemembering(VarnexClientInterface const& aCl
 {
     if (aInputs.size() != 2 || sameSlopeAndBias(aInputs[0], aInputs[1])) return false;
     const auto isFixed = [](fxpDataTypeProp const& aType) {
-        return isFixedPoint(aType) || isScaledDouble(aType) || isBoolean(aType);
+        return isFixedPointOrScaledDouble(aType) || isBoolean(aType);
     };
     const double ratio = aInputs[0].slopeAdjustmentFactor / aInputs[1].slopeAdjustmentFactor;
     return isFixed(aInputs[0]) && isFixed(aInputs[1]) && ratio > 0.0 && std::isfinite(ratio) &&

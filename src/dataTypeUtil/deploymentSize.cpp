@@ -7,12 +7,10 @@
 
 #include <algorithm>
 
-static bool hasWord(fxpDataTypeProp const& aType) { return isFixedPoint(aType) || isScaledDouble(aType); }
-
 tssvDiagnosticImpl* fxpPromoteToDeploymentSize(fxpBlockProperties const* aBlock, fxpDataTypeProp* aType,
                                                bool aAtLeastInt)
 {
-    if (aBlock == nullptr || !hasWord(*aType)) return nullptr;
+    if (aBlock == nullptr || !isFixedPointOrScaledDouble(*aType)) return nullptr;
     fxpProdHardware const& hardware = hardwareOf(clientOrNull(aBlock));
     if (hardware.isHWDeviceTypeASIC()) return nullptr;
     HWIntegerWordLengths& model = *hardware.getHWIntegerWordlengths();
@@ -39,7 +37,7 @@ tssvDiagnosticImpl* fxpPromoteDataTypeToHalfLongLimitMaxWL(fxpBlockProperties* a
 {
     *aOutType = *aInType;
     fxpChangeBooleanToUfix1(aOutType);
-    if (!hasWord(*aOutType)) return nullptr;
+    if (!isFixedPointOrScaledDouble(*aOutType)) return nullptr;
 
     VarnexClientInterface const& client = clientOrNull(aBlock);
     fxpProdHardware const& hardware = hardwareOf(client);

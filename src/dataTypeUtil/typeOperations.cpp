@@ -156,7 +156,7 @@ int collectHardwareIntegerWordLengths(fxpBlockProperties* aBlock, fxpDataTypePro
         HWIntegerWordLengths const& model = *hardware.getHWIntegerWordlengths();
         for (auto width = model.beginIntegerElementIterator(); !(width == model.endElementIterator()); ++width)
             aWordLengths.push_back(int(*width));
-    } else if (aType != nullptr && (isFixedPoint(*aType) || isScaledDouble(*aType))) {
+    } else if (aType != nullptr && isFixedPointOrScaledDouble(*aType)) {
         aWordLengths.push_back(aType->wordLength);
     } else {
         aWordLengths.insert(aWordLengths.end(), {16, 32});

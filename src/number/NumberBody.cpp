@@ -74,7 +74,7 @@ NumberBody::~NumberBody() = default;
 void NumberBody::setDataType(fxpDataTypeProp const& aType)
 {
     fElementType = fDataType = aType;
-    fIsWordless = aType.wordLength < 1 && (isFixedPoint(aType) || isScaledDouble(aType));
+    fIsWordless = aType.wordLength < 1 && isFixedPointOrScaledDouble(aType);
     if (fIsWordless) fElementType.wordLength = 1;
     if (aType.mode == FXP_MODE_HALF) fElementType.wordLength = kHalfType.wordLength;
 }

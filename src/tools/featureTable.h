@@ -1,6 +1,7 @@
-// Every feature switch and testing hook of the library, in the order of registration. Define KT_SWITCH and KT_HOOK
-// for (name, default, group, source unit, description) and include this file: it has no guard, and takes both
-// definitions away at its end. A row's pointer is declared in `featureSwitches.h` or `hiddenSwitches.h`.
+// Every feature switch and testing hook of the library, in the order of registration. Define the macros KT_SWITCH and
+// KT_HOOK with the arguments (name, default, group, source unit, description), then include this file. It has no
+// include guard and undefines both macros at its end. The pointer of each row is declared in `featureSwitches.h` or
+// `hiddenSwitches.h`.
 
 KT_SWITCH(ScaledDoubleBusDTO, 0, "Tessaril Fixed Point", "UnifiedDatatypeRules/DatatypeRulesUtilities",
           "Enable data type override in scalar doubles")

@@ -2,7 +2,7 @@
 
 #include <ktplatform/feature.h>
 
-/// The switches and hooks that are registered, but whose pointers stay inside the library.
+/// The switches and hooks that are registered like all others, but whose pointers are not exported.
 
 extern TsFeature* const TSFEAT_FxpHalfPromotionRule;
 extern TsFeature* const TSFEAT_HandleObjectRA;

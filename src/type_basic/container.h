@@ -27,7 +27,7 @@ template <class Word> Word readUnaligned(void const* aData)
 
 template <class Word> void writeUnaligned(void* aData, Word aWord) { std::memcpy(aData, &aWord, sizeof aWord); }
 
-/// All bits of a container of at most 16 bytes, also those above the word length.
+/// Reads a whole container of at most 16 bytes, including the bits above the word length.
 inline Uint128 readContainer(void const* aData, int aWordLength)
 {
     if (aWordLength <= 8) return readUnaligned<std::uint8_t>(aData);

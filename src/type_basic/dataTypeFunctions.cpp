@@ -55,7 +55,7 @@ double fxpDataTypeStoredIntLimit(fxpDataTypeProp const* aType, fixptTypeLimit aL
 double fxpDataTypeRWVLimit(fxpDataTypeProp const* aType, fixptTypeLimit aLimit)
 {
     if (isFixedPointOrBoolean(*aType)) {
-        // The exponent comes last: a slope beyond all doubles times the stored integer 0 is still 0.
+        // The exponent is applied last: the total slope may overflow to infinity, and infinity times 0 would be NaN.
         const double adjusted = aType->slopeAdjustmentFactor * fxpDataTypeStoredIntLimit(aType, aLimit);
         return std::ldexp(adjusted, aType->fixedExponent) + aType->bias;
     }
@@ -79,8 +79,8 @@ int fxpBestPrecisionExponent(double aValue, fxpDataTypeProp const* aType)
     int exponent = 0;
     const double mantissa = std::frexp(aValue, &exponent);
 
-    // A negative power of two is the smallest stored integer itself. A positive value that rounds up to a
-    // power of two is one more than the largest.
+    // A negative power of two fits as the minimum stored integer, which gains one bit. A positive value that rounds up
+    // to a power of two exceeds the maximum, which costs one bit.
     if (mantissa == -0.5) return exponent - 1 - bits;
     const double rounded = std::ldexp(std::round(std::ldexp(mantissa, bits)), -bits);
     return exponent + (rounded == 1.0) - bits;

@@ -8,7 +8,7 @@
 
 namespace {
 
-/// Reads back as the same double, whatever the locale.
+/// Writes 17 significant digits, which read back as the same double, regardless of the locale.
 std::string textOf(double aValue)
 {
     char text[32];

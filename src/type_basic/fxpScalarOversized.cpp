@@ -115,7 +115,7 @@ int fsoNormalize(fxpScalarOversized* aValue, fxpDataTypeProp* aType)
     const Uint128 bits = loadBits(*aValue);
     if (bits == 0) return 0;
 
-    // The highest bit that differs from the sign; -1 keeps its lowest bit as if it did.
+    // Find the highest bit that differs from the sign. -1 has no such bit; its bit 0 is taken instead.
     const bool negative = isStoredNegative(*aValue, *aType);
     const int top = std::max(topBit(negative ? ~bits & lowBits(storedLength(*aType)) : bits), 0);
     const int shift = std::max(storedLength(*aType) - 1 - isSigned(*aType) - top, 0);
@@ -145,7 +145,7 @@ void fsoRemoveTrailingZeros(fxpDataTypeProp* aType, fxpScalarOversized* aValue, 
 
 void fsoShrinkWordLength(fxpDataTypeProp* aType, fxpScalarOversized* aValue, bool aAllowUnsigned)
 {
-    // One signed bit is the shortest there is.
+    // A signed word of one bit can't shrink, and the steps below would shift its only bit out.
     if (isSigned(*aType) && aType->wordLength == 1) return;
 
     if (aAllowUnsigned && isSigned(*aType) && !chunkIsMsbSet(aValue, aType)) {
@@ -155,7 +155,7 @@ void fsoShrinkWordLength(fxpDataTypeProp* aType, fxpScalarOversized* aValue, boo
     fsoNormalize(aValue, aType);
     fsoRemoveTrailingZeros(aType, aValue, true);
 
-    // A negative power of two is held by the sign bit alone.
+    // Store a negative power of two as -2, the sign bit alone, instead of -1.
     if (aType->wordLength <= 2 && isStoredNegative(*aValue, *aType) && (aValue->FixPt[0] & 1) != 0) {
         chunkShiftLeft(aValue, aType, 1);
         --aType->fixedExponent;

@@ -20,7 +20,7 @@ std::optional<RatResult<double>> rat(double aValue, double aTolerance)
     double numerator = 0.0, denominator = 1.0, rest = aValue;
     for (int count = 0; !isClose(numerator, denominator) && count < kMostTerms;) {
         const double term = terms[count] = roundToInteger(rest);
-        // The fraction of all terms, from the last one backwards.
+        // Evaluate the continued fraction from its last term to its first.
         numerator = term;
         denominator = 1.0;
         for (int index = count++; index-- > 0;) {
@@ -31,7 +31,7 @@ std::optional<RatResult<double>> rat(double aValue, double aTolerance)
         if (rest == term) break;
         rest = 1.0 / (rest - term);
     }
-    // Terms may be negative, and then both parts can be.
+    // Terms may be negative, which can make both the numerator and the denominator negative.
     numerator = roundToInteger(std::fabs(numerator));
     denominator = roundToInteger(std::fabs(denominator));
     if (!std::isfinite(numerator) || !std::isfinite(denominator) || !isClose(numerator, denominator)) return {};

@@ -1,13 +1,13 @@
 #pragma once
 
-/// What the searches for fractions share.
+/// Helpers shared by the searches for rational approximations.
 
 namespace VARNEX {
 
-/// How close a fraction must come to count as the value.
+/// The relative error up to which a fraction counts as equal to a value.
 inline constexpr double kRatTolerance = 0x1p-50;
 
-/// The nearest integer, halves up. From 2^52 on every value is one.
+/// Rounds to the nearest integer, ties upwards. Values from 2^52 on are integers already and stay unchanged.
 double roundToInteger(double aValue);
 
 } // namespace VARNEX

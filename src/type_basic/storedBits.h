@@ -9,7 +9,7 @@
 #include <cstdint>
 #include <cstring>
 
-/// Stored integers as machine integers. Word lengths go from 1 to 128.
+/// Bit operations on stored integers, done in machine integers. Word lengths range from 1 to 128.
 
 constexpr Uint128 lowBits(int aWordLength) { return ~Uint128{0} >> (128 - aWordLength); }
 
@@ -22,14 +22,14 @@ constexpr Int128 signExtend(Uint128 aBits, int aWordLength)
     return Int128(aBits << (128 - aWordLength)) >> (128 - aWordLength);
 }
 
-/// The position of the highest bit that is set, -1 for 0.
+/// Returns the position of the most significant set bit, or -1 for 0.
 constexpr int topBit(Uint128 aBits)
 {
     const std::uint64_t high = std::uint64_t(aBits >> 64);
     return high != 0 ? 127 - std::countl_zero(high) : 63 - std::countl_zero(std::uint64_t(aBits));
 }
 
-/// The length of a machine integer.
+/// Returns the width of a machine integer in bits.
 template <class Int> constexpr int bitsOf(Int) { return 8 * sizeof(Int); }
 
 /// Compares aFirst * 2^aUp with aSecond: 1, 0 or -1.
@@ -37,16 +37,17 @@ template <class Int> int compareBinaryPoints(Int aFirst, std::int64_t aUp, Int a
 {
     if (aUp < 0) return -compareBinaryPoints(aSecond, -aUp, aFirst);
 
-    // So far down nothing but the sign of the second value is left.
+    // A shift of this size is undefined. The second value is then less than one unit of the first, so only its sign
+    // counts.
     if (aUp >= bitsOf(aSecond)) return compareBinaryPoints(aFirst, 1, Int((aSecond > 0) - (aSecond < 0)));
 
-    // What is cut off only matters when the rest is the same.
+    // The bits shifted out decide only when the remaining bits are equal.
     const Int floor = aSecond >> aUp;
     if (aFirst != floor) return aFirst > floor ? 1 : -1;
     return floor << aUp == aSecond ? 0 : -1;
 }
 
-/// How long the stored integer is: a boolean has one bit, whatever its record says.
+/// Returns the length of the stored integer. A boolean has one bit, whatever its record says.
 inline int storedLength(fxpDataTypeProp const& aType) { return isBoolean(aType) ? 1 : aType.wordLength; }
 
 inline Uint128 loadBits(fxpScalarOversized const& aValue)
@@ -56,14 +57,14 @@ inline Uint128 loadBits(fxpScalarOversized const& aValue)
     return bits;
 }
 
-/// Bits above the word are lost.
+/// Stores `aBits`, masked to the word length.
 inline void storeBits(fxpScalarOversized& aValue, fxpDataTypeProp const& aType, Uint128 aBits)
 {
     aBits &= lowBits(storedLength(aType));
     std::memcpy(&aValue, &aBits, sizeof aBits);
 }
 
-// Steps on the stored integer of a fat value, within its word.
+// Operations on the stored integer of a fat value. Results are masked to the word length.
 
 inline bool chunkIsMsbSet(fxpScalarOversized const* aValue, fxpDataTypeProp const* aType)
 {
@@ -75,14 +76,7 @@ inline bool isStoredNegative(fxpScalarOversized const& aValue, fxpDataTypeProp c
     return isSigned(aType) && chunkIsMsbSet(&aValue, &aType);
 }
 
-/// Below the word stand zeros, above it copies of the sign.
-inline bool chunkGetBit(fxpScalarOversized const* aValue, fxpDataTypeProp const* aType, int aBit)
-{
-    if (aBit >= storedLength(*aType)) return isStoredNegative(*aValue, *aType);
-    return aBit >= 0 && (loadBits(*aValue) >> aBit & 1) != 0;
-}
-
-/// Sets the bit that counts 2^aWeight under the type's fixed exponent, if there is one.
+/// Sets the bit of weight 2^aWeight under the type's fixed exponent, if the word has such a bit.
 inline void chunkSetBitOfWeight(fxpScalarOversized* aValue, fxpDataTypeProp const* aType, int aWeight)
 {
     const std::int64_t bit = std::int64_t{aWeight} - aType->fixedExponent;
@@ -104,13 +98,13 @@ inline void chunkShiftLeft(fxpScalarOversized* aValue, fxpDataTypeProp const* aT
     storeBits(*aValue, *aType, aCount < 128 ? loadBits(*aValue) << aCount : 0);
 }
 
-/// Zeros come in from above, whatever the sign is.
+/// A logical shift: fills with zeros, also for a negative value.
 inline void chunkShiftRight(fxpScalarOversized* aValue, fxpDataTypeProp const* aType, int aCount)
 {
     storeBits(*aValue, *aType, aCount < 128 ? loadBits(*aValue) >> aCount : 0);
 }
 
-/// Copies of the sign come in from above. A negative count shifts left.
+/// An arithmetic shift: fills with the sign bit. A negative count shifts left.
 inline void chunkShiftRightArith(fxpScalarOversized* aValue, fxpDataTypeProp const* aType, int aCount)
 {
     if (aCount < 0) return chunkShiftLeft(aValue, aType, aCount > -128 ? -aCount : 128);
@@ -118,29 +112,17 @@ inline void chunkShiftRightArith(fxpScalarOversized* aValue, fxpDataTypeProp con
     storeBits(*aValue, *aType, signExtend(loadBits(*aValue), storedLength(*aType)) >> (aCount < 128 ? aCount : 127));
 }
 
-/// The sign bit counts like any other.
+/// Whether exactly one bit is set; the sign bit counts like any other.
 inline bool chunkIsPowerOfTwo(fxpScalarOversized const* aValue)
 {
     const Uint128 bits = loadBits(*aValue);
     return bits != 0 && (bits & (bits - 1)) == 0;
 }
 
-/// -1 when it is no power of two.
+/// Returns the position of the only set bit, or -1 when there is not exactly one.
 inline int chunkLog2IfPowerOfTwo(fxpScalarOversized const* aValue)
 {
     return chunkIsPowerOfTwo(aValue) ? topBit(loadBits(*aValue)) : -1;
-}
-
-/// The logical shift of a stored integer that lies in 64-bit words, sign-extended: a boolean or up to 64 bits in
-/// one word, more in two.
-inline void chunk64ShiftRight(std::uint64_t* aWords, fxpDataTypeProp const* aType, unsigned int aCount)
-{
-    const int length = storedLength(*aType);
-    const std::size_t size = length > 64 ? 16 : 8;
-    Uint128 bits = 0;
-    std::memcpy(&bits, aWords, size);
-    bits = aCount < 128 ? (bits & lowBits(length)) >> aCount : 0;
-    std::memcpy(aWords, &bits, size);
 }
 
 /// Compares the real-world values of two stored integers whose types share slope adjustment and bias: 1, 0 or -1.

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-/// Between an element's linear index and its subscripts.
+/// Conversions between an element's linear index and its subscripts.
 
 /// The product of the dimensions: 1 if there are none.
 std::uint64_t getElementCountFromDims(std::vector<std::uint64_t> const& aDims);
@@ -11,7 +11,7 @@ std::uint64_t getElementCountFromDims(std::vector<std::uint64_t> const& aDims);
 /// Column-major order: the first dimension varies fastest.
 std::vector<std::uint64_t> getStridesFromDims(std::vector<std::uint64_t> const& aDims);
 
-/// The coordinates of an element as the host's users count them, from 1. An array without elements answers 1, 1, ...
+/// Returns subscripts that count from 1, as in the host language. An array without elements gives 1, 1, ...
 std::vector<std::uint64_t> getSubscriptsFromLinearIndex(std::vector<std::uint64_t> const& aDims, std::uint64_t aIndex);
 
 /// Takes subscripts that count from 0, unlike those of `getSubscriptsFromLinearIndex`.

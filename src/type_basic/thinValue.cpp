@@ -3,6 +3,7 @@
 #include "ownNames.h"
 #include "type_basic/container.h"
 #include "type_basic/storedBits.h"
+#include "util/exactMath.h"
 
 #include <ktplatform/half.h>
 
@@ -35,17 +36,17 @@ void fhpReformatFat2Thin(void* aThin, fxpScalarOversized const* aFat, fxpDataTyp
 
 double fhpConvertFat2RwvDbl(fxpScalarOversized const* aFat, fxpDataTypeProp const* aType)
 {
-    if (isScaledDouble(*aType)) // also 0 times an infinite slope is 0
+    if (isScaledDouble(*aType)) // a stored 0 gives the bias even when the slope overflows to infinity
         return aFat->FltPt == 0.0 ? aType->bias : aFat->FltPt * totalSlope(*aType) + aType->bias;
     if (!holdsStoredInteger(*aType)) return aFat->FltPt;
 
-    // Two chunks add up with one rounding, like the conversion of a 64-bit integer, unless they are subnormal.
+    // Up to 64 bits, one conversion to double rounds exactly like the sum of two chunks below, unless those are
+    // subnormal.
     const int length = aType->wordLength, exponent = aType->fixedExponent;
     if (length <= 64 && exponent > -1023 && exponent < 1024) {
         const std::uint64_t bits = std::uint64_t(loadBits(*aFat));
         const double number = isSigned(*aType) ? double(signExtend(bits, length)) : double(bits);
-        const double powerOfTwo = std::bit_cast<double>(std::uint64_t(exponent + 1023) << 52);
-        return number * powerOfTwo * aType->slopeAdjustmentFactor + aType->bias;
+        return fxpScalbn(exponent, number) * aType->slopeAdjustmentFactor + aType->bias;
     }
 
     const bool negative = isStoredNegative(*aFat, *aType);

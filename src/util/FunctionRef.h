@@ -4,8 +4,8 @@
 
 template <class Signature> class FunctionRef;
 
-/// A function object as a parameter, without a template and without an allocation. It refers to the object, which must
-/// outlive it.
+/// A non-owning reference to a callable, for passing one to a function that is no template without allocating. The
+/// callable must outlive the reference.
 template <class Result, class... Arguments> class FunctionRef<Result(Arguments...)> {
 public:
     template <class Function>

@@ -2,19 +2,20 @@
 
 #include <limits>
 
-// fxpLog and fxpPow follow the algorithms of fdlibm 5.3. Each operation and its order count: they decide the last bit.
+// fxpLog and fxpPow follow the algorithms of fdlibm 5.3. Don't reorder the operations: their order decides the last
+// bit.
 
 namespace {
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 constexpr double kNaN = std::bit_cast<double>(0xFFF8000000000000);
 
-/// A number in two parts that are added without rounding between them.
+/// A number held as the unevaluated sum of two doubles, for extra precision.
 struct TwoPart {
     double head, tail;
 };
 
-/// Drops the lower 32 bits, so that the product of two heads is exact.
+/// Clears the lower 32 bits of the mantissa, so that the product of two such heads is exact.
 double headOf(double aValue) { return std::bit_cast<double>(std::bit_cast<std::uint64_t>(aValue) & ~0xFFFFFFFFULL); }
 
 /// log2(1 + t) for t within about 2^-20 of zero.
@@ -167,7 +168,7 @@ double fxpPow(double aBase, double aExponent)
     if (aBase < 0 && !isWhole) return kNaN;
     if (magnitude == 1) return sign;
 
-    // A huge exponent leaves the range unless the base is next to one.
+    // A huge exponent overflows or underflows, unless the base is very close to 1.
     const double size = std::fabs(aExponent);
     const bool isHuge = size >= 0x1.00001p31;
     if (isHuge && (size >= 0x1.00001p64 || magnitude < 0x1.FFFFFp-1 || magnitude >= 0x1.00001p0))

@@ -5,12 +5,12 @@
 #include <cmath>
 #include <cstdint>
 
-/// Functions whose results are the same bits on every machine. None of them touches `errno`.
+/// Mathematical functions that give the same bits on every machine. None of them changes `errno`.
 
 /// aValue × 2^aExponent, rounded once.
 inline double fxpScalbn(int aExponent, double aValue)
 {
-    // A normal factor gives the same bits as `ldexp`, and a loop keeps it in a register.
+    // Multiplying by a normal power of two gives the same bits as `ldexp`, and the compiler can hoist it out of a loop.
     if (aExponent >= -1022 && aExponent <= 1023)
         return aValue * std::bit_cast<double>(std::uint64_t(aExponent + 1023) << 52);
 
@@ -30,8 +30,8 @@ inline double fxpFrexp(double aValue, int* aExponent)
 
 inline double fxpFloor(double aValue) { return std::floor(aValue); }
 
-/// The natural logarithm; NaN below zero.
+/// Returns the natural logarithm, or NaN for a negative value.
 double fxpLog(double aValue);
 
-/// aBase to the power of aExponent. Unlike `pow`, a NaN on either side always gives NaN.
+/// Returns aBase to the power of aExponent. Unlike `pow`, a NaN in either argument always gives NaN.
 double fxpPow(double aBase, double aExponent);

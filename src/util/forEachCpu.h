@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cstddef> // tells which C library this is
+#include <cstddef> // defines __GLIBC__
 
 /// Marks a loop that is compiled for several levels of x86-64, with everything it calls. The loader picks the version
 /// that the processor runs best; all give the same bits, because no product is fused with a sum.

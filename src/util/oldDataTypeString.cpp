@@ -11,8 +11,8 @@ namespace {
 
 using Tokens = std::vector<std::string>;
 
-/// The anchors of a pattern mean the ends of the whole text, not of its lines. In the patterns of this file no two
-/// neighbouring repeats accept the same character, so that a hostile text costs no more than its length.
+/// The anchors of a pattern match at the ends of the whole text, not of its lines. No pattern of this file has two
+/// adjacent repeats that accept the same character, so matching takes linear time even on hostile input.
 bool matchesPattern(const std::string& aText, const boost::regex& aPattern)
 {
     return boost::regex_search(aText, aPattern, boost::match_single_line);
@@ -20,7 +20,7 @@ bool matchesPattern(const std::string& aText, const boost::regex& aPattern)
 
 std::string trimmed(const std::string& aText) { return boost::trim_copy_if(aText, boost::is_any_of(" ")); }
 
-/// The text between the parentheses of a plain call, without the blanks at its end.
+/// Returns the argument text of a call without nested brackets, with trailing blanks removed.
 std::optional<std::string> splitCallText(const std::string& aCall)
 {
     const std::size_t open = aCall.find('('), close = aCall.find(')'), last = aCall.find_last_not_of("() \t");
@@ -36,7 +36,7 @@ Tokens splitAtCommas(const std::string& aText)
     return boost::split(tokens, aText, boost::is_any_of(","));
 }
 
-/// The signedness, "0" or "1", and the numbers of a call such as "ufrac(8,2)".
+/// Returns the signedness, "0" or "1", followed by the arguments of a call such as "ufrac(8,2)".
 std::optional<Tokens> tokenizeOldTypeArgs(const std::string& aDataType, std::size_t aMaximum)
 {
     const std::optional<std::string> arguments = splitCallText(aDataType);
@@ -70,7 +70,7 @@ std::string buildDataTypeAndScaleString(const std::string& aDataType, const std:
 /// `aTokens` are the signedness and the word length of `aDataType`.
 std::string applyOldScaling(Tokens aTokens, const std::string& aDataType, const std::string& aScaling)
 {
-    // 2^-4, (2^-4), 2^(-4) or (2^(-4)): what opened must close.
+    // Matches 2^-4, (2^-4), 2^(-4) and (2^(-4)). The conditional groups require balanced parentheses.
     static const boost::regex powerOfTwo(R"re(^[ \t]*(\([ \t]*)?2[ \t]*\^[ \t]*(\([ \t]*)?([+-][ \t]*)?[0-9]+[ \t]*)re"
                                          R"re((?(2)\)[ \t]*)(?(1)\)[ \t]*)$)re");
     static const boost::regex slopeAndBias(
@@ -89,7 +89,7 @@ std::string applyOldScaling(Tokens aTokens, const std::string& aDataType, const 
     return buildDataTypeAndScaleString(aDataType, aScaling);
 }
 
-/// sfrac and ufrac: all bits but the sign and the guard bits are fraction.
+/// In sfrac and ufrac, all bits except the sign and the guard bits are fraction bits.
 std::string rewriteFrac(const std::string& aDataType)
 {
     const std::optional<Tokens> tokens = tokenizeOldTypeArgs(aDataType, 2);
@@ -113,7 +113,7 @@ std::string rewriteInt(const std::string& aDataType)
     return buildFixdtString(*tokens);
 }
 
-/// fixdt and numerictype take a scaling only where they have none of their own.
+/// The scaling text applies only to a fixdt or numerictype call that has no scaling of its own.
 std::string rewriteFixdt(const std::string& aDataType, const std::string& aScaling)
 {
     static const boost::regex typeName(R"re(^[ \t]*'((double|single|float|boolean|bool|u?int32|u?int16|u?int8))re"

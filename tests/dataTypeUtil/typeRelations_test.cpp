@@ -78,7 +78,7 @@ TEST(PositiveRange, ComparesTheLargestValues)
 TEST(PositiveRange, FindsTheTypesOfIds)
 {
     TSTypeSys::DataTypeTable table;
-    auto type = std::make_unique<TSTypeSys::DataType>("flts8", TSTypeSys::DataTypeKind::FixedPoint);
+    auto type = std::make_unique<TSTypeSys::DataType>("flts8", DataTypeKind::FixedPoint);
     type->fProperties = scaledDouble(s(8));
     type->setIsValidFixptType(true);
     const int scaled = table.registerDataType(std::move(type));

@@ -51,7 +51,7 @@ TEST(Diagnostic, IsNothingWhenNull)
     EXPECT_EQ(tssvGetNumItemsInDiagnostic(none), 0);
 }
 
-// Whatever is left stops the operation that reported: only an error may be.
+// A diagnostic that is not freed stops the operation that reported it, so only an error may remain.
 TEST(Diagnostic, StopsTheCallerAsAnErrorOnly)
 {
     const DiagnosticRecorder recorder;

@@ -10,7 +10,7 @@ TEST(Terminate, SaysWhereAndEndsTheProcess)
                  "mpr/shift:12: int shift\\(int\\): .*a > 0");
     EXPECT_DEATH(
         {
-            foundation::core::diag::setTerminateHandler([](const char*, const char*, int, const char*) {});
+            ktvarnex::setTerminateHandler([](const char*, const char*, int, const char*) {});
             fl_diag_terminate("the handler returns", "", 0, "");
         },
         "");

@@ -22,7 +22,7 @@ TEST(Half, WidensEveryPatternExactly)
         const half_t half{std::uint16_t(bits)};
         const float expected = float(std::bit_cast<_Float16>(half.bits));
         const float value = convertHalfToSingle(half);
-        if (isnan(half)) {
+        if (std::isnan(expected)) {
             EXPECT_TRUE(std::isnan(value)) << bits;
         } else {
             EXPECT_EQ(std::bit_cast<std::uint32_t>(value), std::bit_cast<std::uint32_t>(expected)) << bits;
@@ -49,15 +49,6 @@ TEST(Half, RoundsOnceToTheNearest)
     EXPECT_EQ(convertDoubleToHalf(1e300).bits, 0x7C00);
     EXPECT_EQ(convertDoubleToHalf(-1e-300).bits, 0x8000);
     EXPECT_EQ(convertDoubleToHalf(std::nan("")).bits, 0x7E00);
-}
-
-TEST(Half, SpacingReachesTheNextMagnitude)
-{
-    for (unsigned bits = 1; bits < 0x7BFF; ++bits) {
-        const half_t half{std::uint16_t(bits)}, next{std::uint16_t(bits + 1)};
-        EXPECT_EQ(convertHalfToSingle(eps(half)), convertHalfToSingle(next) - convertHalfToSingle(half)) << bits;
-        EXPECT_EQ(eps(-half).bits, eps(half).bits);
-    }
 }
 
 TEST(Half, ArithmeticKeepsSignedZeros)

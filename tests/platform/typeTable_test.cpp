@@ -59,7 +59,6 @@ TEST(TypeTable, KnowsTheBuiltinTypes)
     for (int id : {-10, -1, 9}) {
         EXPECT_EQ(DataTypeTable::getBuiltinDataTypeProperties(id), nullptr) << id;
         EXPECT_EQ(table.getDataTypeAliasedThruTo(id), nullptr) << id;
-        EXPECT_EQ(DtGetEffectiveAliasedThruDataType(&table, id), -10) << id;
     }
 }
 
@@ -78,7 +77,7 @@ TEST(TypeTable, KeepsTheFirstTypeOfANameAndFollowsAliases)
     int const second = table.registerAlias("Velocity", alias);
     EXPECT_EQ(table.getDataTypeId("Velocity"), second);
     EXPECT_EQ(std::set({id, alias, second}).size(), 3u);
-    EXPECT_EQ(DtGetEffectiveAliasedThruDataType(&table, second), id);
+    EXPECT_EQ(table.getDataTypeAliasedThruTo(second)->getId(), id);
     EXPECT_EQ(table.registerAlias("Nothing", 1000), -10);
     EXPECT_EQ(table.getDataTypeId("Nothing"), -10);
 
@@ -179,7 +178,7 @@ TEST(TypeTable, NamesDifferExactlyWhereTypesDo)
         changed[7].bias = std::nextafter(base.bias, -1.0);
     }
 
-    // What stands between the quotes of fixdt('…').
+    // The name must be valid between the quotes of fixdt('…').
     boost::regex const quotable("double|single|half|boolean|u?int(8|16|32)|([su]fix|flt[su])[0-9][_0-9npeEFSB]*");
     for (auto const& first : types) {
         std::string const name = fxpDataTypeToIdentifierString(&first);

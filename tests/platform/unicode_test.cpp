@@ -26,11 +26,11 @@ TEST(Unicode, ReplacesOnlyWhatIsBroken)
     const std::pair<std::string_view, std::u16string> kNarrowCases[] = {
         {"\xE9t\xE9", u"\uFFFDt\uFFFD"},                   // Latin-1
         {"\xC3\xC3\xA9", u"\uFFFD\u00E9"},                 // a lead byte before a whole character
-        {"a\x80z", u"a\uFFFDz"},                           // nothing leads
-        {"\xC0\xAF", u"\uFFFD\uFFFD"},                     // '/' made longer than it is
+        {"a\x80z", u"a\uFFFDz"},                           // a continuation byte without a lead byte
+        {"\xC0\xAF", u"\uFFFD\uFFFD"},                     // an overlong encoding of '/'
         {"\xED\xA0\x80", u"\uFFFD\uFFFD\uFFFD"},           // half a surrogate pair
         {"\xF4\x90\x80\x80", u"\uFFFD\uFFFD\uFFFD\uFFFD"}, // above the last character
-        {std::string_view("\u20AC", 2), u"\uFFFD\uFFFD"},  // the view ends, the character goes on
+        {std::string_view("\u20AC", 2), u"\uFFFD\uFFFD"},  // the view ends inside the character
     };
     for (const auto& [narrow, wide] : kNarrowCases) EXPECT_EQ(cvt_string_ustring(narrow, false), wide) << narrow;
 

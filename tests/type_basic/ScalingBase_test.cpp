@@ -26,7 +26,7 @@ TEST(Scaling, HoldsItsSlopeNormalised)
         {{3.0, 0, 0.0}, 1.5, 1},
         {{0.3, -4, 0.0}, 1.2, -6},
         {{0x1p-1060, 0, 0.0}, 1.0, -1060},
-        {{-2.0, 5, 0.0}, -2.0, 5}, // no slope: stays as it is
+        {{-2.0, 5, 0.0}, -2.0, 5}, // a negative slope adjustment is not normalized
         {{kInfinity, 5, 0.0}, kInfinity, 5},
         {{0.375, 0.0}, 1.5, -2},
         {{-3.0, 0.0}, -1.5, 1}, // a total slope is split whatever its sign

@@ -143,7 +143,7 @@ TEST(BestPrecisionExponent, KnowsNegativeAndSpecialValues)
         {0x1p-1074, ufix(1), -1074},  // the smallest double
         {DBL_MAX, ufix(128), 896},    // all its 53 bits fit
         {DBL_MAX, ufix(8), 1017},     // rounds up to 2^1024
-        {-1.0, ufix(8), kNoExponent}, // no unsigned value
+        {-1.0, ufix(8), kNoExponent}, // negative in an unsigned type
         {kNaN, kDoubleType, 0},       // has its own exponent
         {12.0, kSingleType, 0},       // likewise
     };

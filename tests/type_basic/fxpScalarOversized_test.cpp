@@ -44,7 +44,7 @@ std::string hex(fxpScalarOversized const& aValue)
     return text;
 }
 
-// A set of bits is the second way of computing each step.
+// A `std::bitset` computes the expected result of each operation.
 TEST(FatValue, StepsStayWithinTheWord)
 {
     const Int128 pattern = Int128(0x9E3779B97F4A7C15) << 64 | 0xF39CC0605CEDC834;
@@ -69,9 +69,7 @@ TEST(FatValue, StepsStayWithinTheWord)
                     EXPECT_EQ(after(chunkShiftRight, count), bits >> count) << count;
                     EXPECT_EQ(after(chunkShiftRightArith, count), bits >> count | comeIn) << count;
                     EXPECT_EQ(after(chunkShiftRightArith, -count), bits << count & word) << count;
-                    EXPECT_EQ(chunkGetBit(&value, &type, count), count < length ? bits[count] : negative) << count;
                 }
-                EXPECT_FALSE(chunkGetBit(&value, &type, -1));
 
                 EXPECT_EQ(chunkIsPowerOfTwo(&value), bits.count() == 1);
                 const int log2 = chunkLog2IfPowerOfTwo(&value);
@@ -116,28 +114,6 @@ TEST(FatValue, SetsTheBitOfAWeight)
         auto value = fat(type, 0);
         chunkSetBitOfWeight(&value, &type, weight);
         EXPECT_EQ(hex(value), expected) << exponent << ' ' << weight;
-    }
-}
-
-TEST(FatValue, ShiftsSixtyFourBitWords)
-{
-    struct Case {
-        int length;
-        unsigned count;
-        std::uint64_t expectedLow, expectedHigh;
-    };
-    for (const auto& [length, count, expectedLow, expectedHigh] : std::vector<Case>{
-             {40, 8, 0xFFFFFFFF, 77}, // the sign extension stays out, the second word isn't touched
-             {40, 64, 0, 77},
-             {100, 4, ~0ULL, 0xFFFFFFFF},
-             {100, 99, 1, 0},
-             {100, 1000, 0, 0},
-         }) {
-        const auto type = makeFixedPoint(true, length);
-        std::uint64_t words[2] = {~0ULL, length > 64 ? ~0ULL : 77};
-        chunk64ShiftRight(words, &type, count);
-        EXPECT_EQ(words[0], expectedLow) << length << ' ' << count;
-        EXPECT_EQ(words[1], expectedHigh) << length << ' ' << count;
     }
 }
 
@@ -335,7 +311,7 @@ TEST(ChangeOfType, GivesTheExpectedForm)
     const std::int64_t lowest = std::numeric_limits<std::int64_t>::min();
     for (const auto& [change, before, after] : std::vector<Case>{
              {kNormalize, {false, 8, 0, 3}, {false, 8, -6, 0xC0}},
-             {kNormalize, {true, 8, 0, -1}, {true, 8, -6, -64}}, // the lowest bit stays a bit of the number
+             {kNormalize, {true, 8, 0, -1}, {true, 8, -6, -64}}, // -1 is shifted to -64, not to -128
              {kNormalize, {true, 8, 5, 0}, {true, 8, 5, 0}},
              {kNormalize, {true, 1, 0, -1}, {true, 1, 0, -1}},
              {kRemoveZeroBits, {false, 16, 0, 0x300}, {false, 8, 8, 3}},

@@ -40,7 +40,7 @@ TEST(Rat, FindsNothingForWhatIsNotPositiveAndFinite)
 {
     for (const double value : {0.0, -1.0, kInfinity, std::numeric_limits<double>::quiet_NaN()})
         EXPECT_FALSE(rat(value, 2.0)) << value;
-    // Its reciprocal is no double.
+    // The reciprocal of this value overflows a double.
     EXPECT_FALSE(rat(std::numeric_limits<double>::denorm_min(), kRatTolerance));
 }
 

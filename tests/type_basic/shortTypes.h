@@ -4,7 +4,7 @@
 
 #include <ktvarnex/type_basic/dataType.h>
 
-/// Fixed-point types as short as tables need them: `u` without a sign, `s` with one.
+/// Short names for fixed-point types in test tables: `u` is unsigned, `s` is signed.
 
 constexpr fxpDataTypeProp u(int aWordLength, int aExponent = 0, double aSlope = 1.0, double aBias = 0.0)
 {

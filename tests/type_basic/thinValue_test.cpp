@@ -37,7 +37,7 @@ TEST(ThinValue, KeepsStoredIntegersMaskedAndWritesThemExtended)
     };
     for (const auto& [type, thin, chunks, written] : std::vector<Case>{
              {makeFixedPoint(true, 5), {0xF3}, {0x13}, {0xF3}},
-             {makeFixedPoint(true, 5), {0x13}, {0x13}, {0xF3}}, // bits above the word aren't trusted
+             {makeFixedPoint(true, 5), {0x13}, {0x13}, {0xF3}}, // bits above the word are ignored
              {makeFixedPoint(false, 5), {0xF3}, {0x13}, {0x13}},
              {makeFixedPoint(true, 9), {0x00, 0x01}, {0x100}, {0x00, 0xFF}},
              {makeFixedPoint(true, 17), {0x00, 0x00, 0x01, 0x00}, {0x10000}, {0x00, 0x00, 0xFF, 0xFF}},
@@ -60,7 +60,7 @@ TEST(ThinValue, KeepsStoredIntegersMaskedAndWritesThemExtended)
         const auto fat = widen(type, thin);
         EXPECT_EQ((Chunks{fat.FixPt[0], fat.FixPt[1], fat.FixPt[2], fat.FixPt[3]}), chunks);
 
-        // One byte in front makes the container crooked; the bytes around it keep their 0xAA.
+        // One byte in front misaligns the container; the bytes around it must keep their 0xAA.
         Bytes buffer(18, 0xAA), expected = buffer;
         std::copy(written.begin(), written.end(), expected.begin() + 1);
         fhpReformatFat2Thin(buffer.data() + 1, &fat, &type);
@@ -120,7 +120,7 @@ TEST(RealWorldValue, AppliesTheScalingOfEachType)
              {kBooleanType, 1, 1},
              // The lower 64 bits round to a tie first, and the tie goes to the even neighbour.
              {makeFixedPoint(false, 96), (one << 95) + (one << 63) + (one << 42) + 1, 0x1p95 + 0x1p63},
-             // Slopes that no normal number holds.
+             // These slopes lie outside the range of normal doubles.
              {makeFixedPoint(true, 8, 2000, 1.5, 7), 0, 7},
              {makeFixedPoint(true, 8, 2000), -1, -INFINITY},
              {makeFixedPoint(false, 8, -1080), 128, 0x1p-1073},

@@ -7,7 +7,7 @@
 #include <sstream>
 #include <string>
 
-/// All that makes a type, so that comparisons say what differs: "s11 e-2", "u8 e0 *1.5 +3".
+/// Returns a type as text, so that a failed comparison shows what differs: "s11 e-2", "u8 e0 *1.5 +3".
 inline std::string textOf(fxpDataTypeProp const& aType)
 {
     std::ostringstream text;

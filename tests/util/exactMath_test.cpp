@@ -12,7 +12,7 @@ constexpr double kInfinity = std::numeric_limits<double>::infinity();
 constexpr double kLargest = std::numeric_limits<double>::max();
 constexpr double kNaN = std::bit_cast<double>(0xFFF8000000000000);
 
-/// Signed zeros and NaN count too.
+/// Compares bit patterns, so that the sign of a zero and NaN count too.
 std::uint64_t bitsOf(double aValue) { return std::bit_cast<std::uint64_t>(aValue); }
 
 TEST(ExactMath, ScalesByPowersOfTwo)
@@ -113,7 +113,7 @@ TEST(ExactMath, PowerHasTheSameBitsEverywhere)
              {0.5, 0x1p70, 0},
              {1.5, 0x1p40, kInfinity},
 
-             // Answers without a logarithm.
+             // Special cases, which need no logarithm.
              {3, -1, 1.0 / 3},
              {2, 0.5, 0x1.6a09e667f3bcdp0},
              {-0.0, 0.5, 0},

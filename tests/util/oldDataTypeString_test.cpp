@@ -49,7 +49,8 @@ constexpr RewriteCase kRewriteCases[] = {
     {"sfix(16)", "[0.5 1 2]", "tsDataTypeAndScale(('sfix(16)'),('[0.5 1 2]'))"},
     {"sfix(16)", "[0.5,,1]", "tsDataTypeAndScale(('sfix(16)'),('[0.5,,1]'))"},
     {"sfix(16)", "0.25", "tsDataTypeAndScale(('sfix(16)'),('0.25'))"},
-    {"sfix(16)", "2^-4\n", "tsDataTypeAndScale(('sfix(16)'),('2^-4\n'))"}, // the empty line is no empty scaling
+    {"sfix(16)", "2^-4\n",
+     "tsDataTypeAndScale(('sfix(16)'),('2^-4\n'))"}, // the empty last line must not match as a blank scaling
 
     {"fixdt(1,16)", "2^-8", "fixdt(1,16,8)"},
     {"numerictype(0, 8)", "[2 0]", "fixdt(0,8,2,0)"},
@@ -68,7 +69,7 @@ TEST(OldDataTypeString, BecomesOneExpression)
         EXPECT_EQ(rewritten(dataType, scaling), expected) << dataType << " with " << scaling;
 }
 
-// Work that grew with the square of the length would make the matcher give up with an exception.
+// Matching in quadratic time would make Boost.Regex give up with an exception.
 TEST(OldDataTypeString, TakesHostileLengths)
 {
     const std::string blanks(300'000, ' '), digits(300'000, '1'), commas(300'000, ',');

@@ -4,8 +4,8 @@
 
 #include <benchmark/benchmark.h>
 
-// Rules and analyses ask these three of single values, in many threads at once. The CPU column is what one operation
-// takes, and eight threads must not make it longer.
+// Type rules and analyses call these three operations on single values, from many threads at once. The CPU column is
+// the time of one operation, which must not grow with eight threads.
 
 using FXP::DataType;
 using FXP::DataValue;
@@ -34,7 +34,7 @@ static void fitsIn(benchmark::State& aState)
 {
     measure(aState, [](DataValue const& aValue) { return aValue.fitsIn(kCoarse, nullptr); });
 }
-/// The sum under a control against the quick one. The ratio must not exceed 1.
+/// Compares a sum under a `MathControl` with one under a `MathMode`. The ratio must not exceed 1.
 static void controlledAdd(benchmark::State& aState)
 {
     constexpr unsigned kSums = 1000;

@@ -38,7 +38,7 @@ template <class Word> std::vector<Word> noise()
     for (Word& word : data) {
         const int value = int(random() % 4000) - 2000;
         if constexpr (std::is_same_v<Word, half_t>)
-            word = half_scalar::impl::convertInt32ToHalf(value);
+            word = half_scalar::impl::convertInt64ToHalf(value);
         else
             word = Word(value);
     }

@@ -4,8 +4,9 @@
 #include <ktvarnex/export.h>
 
 /// The library's only configuration: a pointer `TSFEAT_<name>` for each feature switch and `TSTH_<name>` for each
-/// testing hook. Each carries its description and starts at its default. Read the value where it is needed and never
-/// keep a copy.
+/// testing hook. Each setting carries its own description and starts at its default. A setting can change at any time,
+/// so read `value()` where it is needed instead of keeping a copy. Many are registered only for the environment and
+/// have no effect in this library.
 
 extern KTVARNEX_API TsFeature* const TSFEAT_BetterParameterQuantization;
 extern KTVARNEX_API TsFeature* const TSFEAT_BetterSlopeQuantization;

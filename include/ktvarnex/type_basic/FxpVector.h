@@ -11,9 +11,11 @@
 #include <utility>
 #include <vector>
 
+/// A read-only vector of data types or signs, for operations with any number of inputs.
+
 namespace VARNEX {
 
-/// What a vector and its copies share.
+/// The storage that a vector shares with its copies.
 template <class T> struct FxpVectorData {
     FxpVectorData(std::size_t aCount, T const& aElement)
         : fOwned(1, aElement), fFirst(fOwned.data()), fCount(aCount), fStep(0), fAllSame(true)
@@ -30,8 +32,8 @@ template <class T> struct FxpVectorData {
     const std::vector<T> fOwned;
     T const* const fFirst;
     const std::size_t fCount;
-    const std::size_t fStep;                           ///< 0: one element stands for all
-    mutable std::atomic<std::optional<bool>> fAllSame; ///< empty until somebody asks
+    const std::size_t fStep;                           ///< 0 when one element is repeated
+    mutable std::atomic<std::optional<bool>> fAllSame; ///< caches `areAllElementsSame`
 };
 
 template <class T> class FxpVectorIterator {
@@ -51,10 +53,11 @@ private:
     std::size_t fIndex;
 };
 
-/// One data type, or one sign, for each input of an operation. Nobody changes the elements; copies share them.
+/// Holds one data type or one sign for each input of an operation. The elements are immutable, and copies of the vector
+/// share them. Threads may share a vector.
 template <class T> class FxpVector {
 public:
-    /// The same element `aCount` times.
+    /// Repeats one element `aCount` times.
     FxpVector(std::size_t aCount, T const& aElement) : fData(std::make_shared<FxpVectorData<T>>(aCount, aElement)) {}
 
     /// Borrows the elements: they must outlive the vector and its copies.
@@ -68,8 +71,8 @@ public:
     FxpVectorIterator<T> end() const { return {*fData, size()}; }
     T const& operator[](std::size_t aIndex) const { return fData->at(aIndex); }
 
-    /// Also true for an empty vector. A type whose scaling holds a NaN differs even from itself, unless the
-    /// vector was made of one repeated element.
+    /// Returns true for an empty vector too. A type with a NaN in its scaling differs even from itself, unless the
+    /// vector was constructed from one repeated element.
     bool areAllElementsSame() const
     {
         std::optional<bool> answer = fData->fAllSame;

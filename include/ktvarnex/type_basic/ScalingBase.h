@@ -9,15 +9,18 @@
 #include <string>
 #include <utility>
 
+/// The scaling of a type as an object, with rational approximations of its slope.
+
 namespace VARNEX {
 
-/// How stored integers become real-world values: slope adjustment * 2^fixed exponent * Q + bias, with the slope
-/// adjustment in [1, 2) unless it isn't positive and finite.
+/// Maps a stored integer Q to the real-world value slope adjustment * 2^fixed exponent * Q + bias. The constructors
+/// normalize a positive finite slope adjustment into [1, 2).
 ///
-/// The fractions are found when they are first asked for: ask before you share an object between threads.
+/// The rational approximations are computed on first use and cached without a lock. Ask for them once before you share
+/// an object between threads.
 class KTVARNEX_API ScalingBase {
 public:
-    using Fraction = std::pair<std::uint64_t, std::uint64_t>;
+    using Fraction = std::pair<std::uint64_t, std::uint64_t>; ///< numerator, denominator
 
     ScalingBase(double aSlopeAdjustment, int aFixedExponent, double aBias);
     ScalingBase(double aTotalSlope, double aBias);
@@ -31,7 +34,7 @@ public:
     double TotalSlope() const;
     bool isBinaryPoint() const { return fSlopeAdjustment == 1.0 && fBias == 0.0; }
 
-    /// The value as a fraction of two 64-bit integers; none when there is none that close.
+    /// These return a fraction within a relative error of 2^-50, or nothing when none is found whose terms fit 64 bits.
     std::optional<Fraction> SlopeAdjustRationalApproximation() const { return fSlopeAdjustRat.of(fSlopeAdjustment); }
     std::optional<Fraction> TotalSlopeRationalApproximation() const { return fTotalSlopeRat.of(TotalSlope()); }
     bool slopeSupportsRationalApproximation() const
@@ -44,6 +47,7 @@ public:
         return fSlopeAdjustment == aOther.fSlopeAdjustment && fFixedExponent == aOther.fFixedExponent &&
                fBias == aOther.fBias;
     }
+    /// Returns four lines: a heading, the slope adjustment, the fixed exponent and the bias.
     std::string toString() const;
 
 private:
@@ -61,6 +65,7 @@ private:
 };
 KTVARNEX_API std::ostream& operator<<(std::ostream& aStream, ScalingBase const& aScaling);
 
+/// The concrete scaling class.
 class KTVARNEX_API NormalizedScaling final : public ScalingBase {
 public:
     using ScalingBase::ScalingBase;

@@ -4,9 +4,10 @@
 
 #include <cmath>
 
-/// The questions that everybody asks about a data type, each answered once.
+/// Inline predicates and constructors for `fxpDataTypeProp`. Use them instead of testing the record's fields.
 namespace ktvarnex {
 
+/// A record of the half mode is a half only with 16 bits, 5 of them exponent bits.
 inline bool isHalf(fxpDataTypeProp const& aType)
 {
     return aType.mode == FXP_MODE_HALF && aType.exponentBits == 5 && aType.wordLength == 16;
@@ -22,6 +23,12 @@ inline bool isDoubleOrScaledDouble(fxpDataTypeProp const& aType)
     return isDoubleMode(aType) || isScaledDouble(aType);
 }
 inline bool isFixedPointOrBoolean(fxpDataTypeProp const& aType) { return isFixedPoint(aType) || isBoolean(aType); }
+
+/// These are the types whose scaling fields have a meaning.
+inline bool isFixedPointOrScaledDouble(fxpDataTypeProp const& aType)
+{
+    return isFixedPoint(aType) || isScaledDouble(aType);
+}
 
 /// Double, single, half and scaled double: the value is a floating-point number.
 inline bool isFloating(fxpDataTypeProp const& aType)
@@ -40,36 +47,33 @@ inline bool holdsStoredInteger(fxpDataTypeProp const& aType)
 
 inline bool isSigned(fxpDataTypeProp const& aType) { return aType.isSigned == 1; }
 
-/// Only a power of two stands between the stored integer and the real-world value.
+/// Whether the real-world value is just the stored integer times a power of two: slope adjustment 1 and no bias.
 inline bool isBinaryPoint(fxpDataTypeProp const& aType)
 {
     return aType.slopeAdjustmentFactor == 1.0 && aType.bias == 0.0;
 }
 
-/// Only the exponents may differ: one binary point is as good as another.
+/// Compares slope adjustments and biases; the fixed exponents may differ.
 inline bool sameSlopeAndBias(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
 {
     return aFirst.slopeAdjustmentFactor == aSecond.slopeAdjustmentFactor && aFirst.bias == aSecond.bias;
 }
-inline bool sameScaling(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
-{
-    return aFirst.fixedExponent == aSecond.fixedExponent && sameSlopeAndBias(aFirst, aSecond);
-}
 
-/// The type with nothing but its power of two, and the type without that either.
+/// Returns the type with slope adjustment 1 and bias 0.
 inline fxpDataTypeProp toBinaryPoint(fxpDataTypeProp aType)
 {
     aType.slopeAdjustmentFactor = 1.0;
     aType.bias = 0.0;
     return aType;
 }
+/// Also sets the fixed exponent to 0, so that the real-world value is the stored integer.
 inline fxpDataTypeProp withoutScaling(fxpDataTypeProp aType)
 {
     aType.fixedExponent = 0;
     return toBinaryPoint(aType);
 }
 
-/// Seven fields agree; the override field is no part of the type. A NaN in the scaling never agrees.
+/// Compares all fields except `dtoMode`. A type with a NaN in its scaling equals no type, not even itself.
 inline bool sameType(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
 {
     return aFirst.mode == aSecond.mode && aFirst.isEqualIgnoreMode(aSecond);
@@ -80,6 +84,7 @@ constexpr std::uint32_t exponentBitsOfMode(fxpModeDataType aMode)
     return aMode == FXP_MODE_DOUBLE ? 11 : aMode == FXP_MODE_SINGLE ? 8 : aMode == FXP_MODE_HALF ? 5 : 0;
 }
 
+/// Builds a record without checking or normalizing it; `FXP::DataType` has a constructor that does both.
 constexpr fxpDataTypeProp makeType(fxpModeDataType aMode, bool aIsSigned, int aWordLength, int aFixedExponent = 0,
                                    double aSlopeAdjustment = 1.0, double aBias = 0.0)
 {
@@ -98,14 +103,14 @@ inline constexpr fxpDataTypeProp kSingleType = makeType(FXP_MODE_SINGLE, true, 3
 inline constexpr fxpDataTypeProp kHalfType = makeType(FXP_MODE_HALF, true, 16);
 inline constexpr fxpDataTypeProp kBooleanType = makeType(FXP_MODE_BOOLEAN, false, 1);
 
-/// The weight of the stored integer's lowest bit; 0 or infinite when no double holds it.
+/// Returns the weight of the least significant bit. Extreme exponents make it underflow to 0 or overflow to infinity.
 inline double totalSlope(fxpDataTypeProp const& aType)
 {
     return std::ldexp(aType.slopeAdjustmentFactor, aType.fixedExponent);
 }
 
-/// Brings a slope adjustment into [1, 2) and moves the powers of two into the exponent.
-/// One that is not positive and finite stays as it is.
+/// Normalizes a slope adjustment into [1, 2) and adjusts the exponent, so that the total slope stays the same. A slope
+/// adjustment that is not positive and finite is left unchanged.
 inline void splitSlope(double& aSlopeAdjustment, int& aFixedExponent)
 {
     if (!(aSlopeAdjustment > 0.0) || std::isinf(aSlopeAdjustment)) return;

@@ -8,64 +8,70 @@
 struct cxArray_tag;
 class fxpBlockProperties;
 
-/// The questions about a data type that need no client and no type table, as callers outside ask them.
-/// No pointer may be null, except that of the block context, which nothing here reads.
+/// Exported queries about a data type that need neither a client nor the type table. No pointer may be null, except the
+/// block, which these functions don't use.
 
-/// Which end of a type's range is asked for; every value but 0 means the smallest.
+/// Selects one end of a type's range. Any value other than 0 selects the minimum.
 enum fixptTypeLimit : std::uint32_t { FIXPT_LIMIT_MAX = 0, FIXPT_LIMIT_MIN = 1 };
 
-/// Only the mode is judged. The relaxed forms accept everything and leave the judgement to registration.
+/// Whether the mode is a known one; no other field is checked. The two relaxed forms always return true.
 KTVARNEX_API bool fxpDataTypeIsProper(fxpDataTypeProp const* aType);
 KTVARNEX_API bool fxpDataTypeIsProperRelaxed(fxpDataTypeProp const* aType);
 KTVARNEX_API bool fxpDataTypeIsProperPartsRelaxed(bool aIsSigned, int aWordLength, double aSlopeAdjustment,
                                                   int aFixedExponent, double aBias, bool aIsScaledDouble);
 
-/// The bytes of the container that holds one value. Fixed point above 128 bits takes 8 for each 64-bit chunk.
+/// Returns the size in bytes of the container that holds one value. Fixed point above 128 bits takes 8 bytes for each
+/// 64-bit chunk.
 KTVARNEX_API unsigned int fxpDataTypeProp_GetSize(fxpDataTypeProp const* aType);
 
-/// The bits of one word of the container, and of one word of a container that needs several.
+/// Returns 64 for a stored integer of more than 32 bits, otherwise 32.
 KTVARNEX_API int fxpDataTypeProp_GetChunkSize(fxpDataTypeProp const* aType);
+/// Returns 64, the width of the words that make up a long stored integer in memory.
 KTVARNEX_API int fxpGetChunkSizeOfHost();
 
-/// The host computes with 64-bit integers too, but has no built-in type of them.
+/// True for double, single, boolean and unscaled integers of 8, 16 or 32 bits; false for half and 64-bit integers.
 KTVARNEX_API bool fxpDataTypeProp_IsHostBuiltIn(fxpDataTypeProp const* aType);
 
+/// Returns the largest or smallest stored integer, rounded to a double.
 KTVARNEX_API double fxpDataTypeStoredIntLimit(fxpDataTypeProp const* aType, fixptTypeLimit aLimit);
 
-/// The real-world value at one end of the range. Half and scaled double answer like double.
+/// Returns the largest or smallest real-world value. Half and scaled double return the limits of double.
 KTVARNEX_API double fxpDataTypeRWVLimit(fxpDataTypeProp const* aType, fixptTypeLimit aLimit);
 
-/// The stored integer of real-world zero, not rounded.
+/// Returns the stored integer of real-world zero, not rounded: -bias / slope.
 KTVARNEX_API double fxpDataTypeGetGround(fxpDataTypeProp const* aType);
 
 namespace ktvarnex {
 
-/// What the next two answer for a value that has no exponent: zero, not finite, or negative in an unsigned type.
+/// The next two functions return this for a value that has no best exponent: zero, an infinity, NaN, or a negative
+/// value in an unsigned type.
 inline constexpr int kNoExponent = -1000;
 
 } // namespace ktvarnex
 
-/// The fixed exponent that keeps most of the value's precision in the type's word length; 0 for double and single.
+/// Returns the fixed exponent that gives the value the most precision in the type's word length, or 0 for double and
+/// single. The type's own scaling is ignored.
 KTVARNEX_API int fxpBestPrecisionExponent(double aValue, fxpDataTypeProp const* aType);
 
-/// The fixed exponent that suits every element of an array of doubles. Without `aBestPrecision`, and for double,
-/// single and boolean, the type keeps its own.
+/// Returns the largest `fxpBestPrecisionExponent` over a host array of doubles. Without `aBestPrecision`, and for
+/// double, single and boolean, it returns the type's own fixed exponent.
 KTVARNEX_API int fxpCxParameterGetFixExp(cxArray_tag const* aParameter, fxpDataTypeProp const* aType,
                                          bool aBestPrecision);
 
-/// Single precision holds every value of the type exactly.
+/// True for single, half, boolean, and binary-point fixed point whose word fits the mantissa of a single. The fixed
+/// exponent is not checked against the range of single.
 KTVARNEX_API bool fxpDataTypeFitsInFloatSingle(fxpDataTypeProp const* aType);
 
-/// Whether to compute with the type in single precision; never with a double.
+/// Whether to compute with the type in single precision. Always false for double and scaled double.
 KTVARNEX_API bool fxpDataTypeUseStrictSingleIfNeeded(fxpDataTypeProp const* aType, bool aStrictSingle);
 
 /// Whether generated code can write the cast as a plain shift expression.
 KTVARNEX_API bool fxpConversionIsExpressionFriendly(fxpBlockProperties* aBlock, fxpDataTypeProp const* aOutType,
                                                     fxpDataTypeProp const* aInType, int aRounding, int aOverflow);
 
-/// The type-table id under which a run-time parameter is kept: a boolean becomes uint8.
+/// Returns the type id under which a run-time parameter is stored: uint8 for boolean, otherwise `aTypeId`.
 KTVARNEX_API int fxpDataTypeForRunTimeParam(fxpBlockProperties* aBlock, int aTypeId);
 
-/// Whether the calling thread's floating-point unit replaces subnormal results by zero. Acts on x86-64 and on
+/// Sets whether the calling thread's floating-point unit flushes subnormal results to zero. Acts on x86-64 and on
 /// 64-bit ARM, and does nothing on other machines.
 KTVARNEX_API void fxpSetDenormalBehavior(int aFlushToZero);

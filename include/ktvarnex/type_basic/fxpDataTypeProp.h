@@ -3,11 +3,13 @@
 #include <cstddef>
 #include <cstdint>
 
-/// What kind of number a type describes. Records come from outside: any 32-bit value can stand here, and
-/// one of 6 or more is no proper type.
+/// The record that describes a data type. Every layer of the library passes it beside the values.
+
+/// The kind of number that a type describes. Records come from callers, so any 32-bit value can occur; 6 and above are
+/// invalid.
 enum fxpModeDataType : std::uint32_t {
     FXP_MODE_FIXPT = 0,
-    FXP_MODE_SCALED_DOUBLE = 1,
+    FXP_MODE_SCALED_DOUBLE = 1, ///< a double that carries a fixed-point scaling, but is not rounded to it
     FXP_MODE_DOUBLE = 2,
     FXP_MODE_SINGLE = 3,
     FXP_MODE_BOOLEAN = 4,
@@ -17,25 +19,24 @@ enum fxpModeDataType : std::uint32_t {
 /// Whether a data-type override acts on the type.
 enum fxpDataTypeDTOMode : std::uint32_t { FXP_DTO_ALLOWED = 0, FXP_DTO_EXEMPT = 1 };
 
-/// The largest word length of a type.
+/// The largest word length of a registered type and of a fat value.
 inline constexpr int FXP_MAX_BITS = 128;
 
 /// A data type. The stored integer Q stands for the real-world value
 ///     slopeAdjustmentFactor * 2^fixedExponent * Q + bias
 /// The environment's type table keeps such records and hands them out by address, so the layout is fixed.
-/// Ask `dataType.h` about a record instead of testing its fields.
+/// `dataType.h` has functions that build and classify records.
 struct fxpDataTypeProp {
     fxpModeDataType mode;
-    std::uint32_t isSigned;
+    std::uint32_t isSigned; ///< only 1 means signed
     std::int32_t wordLength;
-    std::uint32_t exponentBits;
+    std::uint32_t exponentBits; ///< 11 for double, 8 for single, 5 for half, otherwise 0
     std::int32_t fixedExponent;
-    double slopeAdjustmentFactor;
+    double slopeAdjustmentFactor; ///< in [1, 2) when normalized
     double bias;
     fxpDataTypeDTOMode dtoMode;
 
-    /// Equal in everything that describes values, except the kind of number.
-    /// "The same type" asks for the mode as well: `sameType`.
+    /// Compares all fields except `mode` and `dtoMode`. `sameType` compares the mode as well.
     bool isEqualIgnoreMode(fxpDataTypeProp const& aOther) const
     {
         return isSigned == aOther.isSigned && wordLength == aOther.wordLength && exponentBits == aOther.exponentBits &&

@@ -2,20 +2,22 @@
 
 #include <cstdint>
 
-/// How bits that don't fit below the last place are dropped.
+/// The rounding and overflow modes, and the other small enumerations that operations take.
+
+/// How a value between two stored integers is rounded.
 typedef enum fxpModeRounding_tag : std::uint32_t {
     FXP_ROUND_ZERO = 0,
     FXP_ROUND_NEAR = 1, ///< nearest, ties towards plus infinity
     FXP_ROUND_CEIL = 2,
     FXP_ROUND_FLOOR = 3,
-    FXP_ROUND_SIMPLEST = 4,   ///< whatever is cheapest where it is asked: the caller of the arithmetic decides
+    FXP_ROUND_SIMPLEST = 4,   ///< the cheapest mode for the operation: floor or towards zero
     FXP_ROUND_NEAR_CV = 5,    ///< nearest, ties away from zero
     FXP_ROUND_CONVERGENT = 6, ///< nearest, ties to even
 } fxpModeRounding;
 
 namespace ktvarnex {
 
-/// Whether a mode can make a positive value larger.
+/// Whether a mode can round a positive value up.
 constexpr bool canRoundUp(fxpModeRounding aRounding)
 {
     return aRounding == FXP_ROUND_NEAR || aRounding == FXP_ROUND_CEIL || aRounding == FXP_ROUND_NEAR_CV ||
@@ -30,8 +32,8 @@ typedef enum fxpModeOverflow_tag : std::uint32_t {
     FXP_OVERFLOW_SATURATE = 1,
 } fxpModeOverflow;
 
-/// The options that an array operation takes last. Casts read the first two words only; the third one
-/// travels along to the choice of intermediate types.
+/// The modes of an array operation. Casts read only `rounding` and `overflow`; `typeChoice` is copied along when a cast
+/// is split into two steps. The library's own calls pass 2.
 struct fxpOperationChoices {
     fxpModeRounding rounding;
     fxpModeOverflow overflow;

@@ -4,15 +4,18 @@
 
 #include <optional>
 
+/// Rational approximation of a double.
+
 namespace VARNEX {
 
-/// A fraction; both parts are integers, and not negative.
+/// A fraction whose numerator and denominator are non-negative integers.
 template <class Number> struct RatResult {
     Number numerator;
     Number denominator;
 };
 
-/// The shortest fraction within a relative tolerance of a positive finite value; none when 22 steps don't reach it.
+/// Expands a positive finite value as a continued fraction and returns the first convergent within the relative
+/// tolerance. Returns nothing for any other value, or when 22 terms don't reach the tolerance.
 KTVARNEX_API std::optional<RatResult<double>> rat(double aValue, double aTolerance);
 
 } // namespace VARNEX

@@ -4,8 +4,8 @@
 
 #include <cstdint>
 
-/// Half precision as bit patterns, for callers without the platform's half type. Rounds to the nearest, ties to
-/// even; a NaN keeps only its sign on the way to half.
+/// Conversions to and from IEEE 754 half precision, given as bit patterns. Converting to half rounds to nearest, ties
+/// to even, and drops the payload of a NaN. Converting from half is exact.
 namespace FloatingPointMath {
 
 KTVARNEX_API std::uint16_t single2half(float aValue);

@@ -124,10 +124,10 @@ SignalType ProductRuleLegacyFullPrecisionFiElementwiseReal::ComputeType(ProductR
     if (!factors) return {};
 
     auto [first, second] = *factors;
-    if (hasScaling(first) && hasScaling(second))
+    if (isFixedPointOrScaledDouble(first) && isFixedPointOrScaledDouble(second))
         alignFiMathInputModes(common->getFixedOpFloatingYields(), first, second);
     validateFiMathInputs(first, second);
-    if (!hasScaling(first)) return first;
+    if (!isFixedPointOrScaledDouble(first)) return first;
 
     fxpDataTypeProp product = first;
     product.isSigned = isSigned(first) || isSigned(second);

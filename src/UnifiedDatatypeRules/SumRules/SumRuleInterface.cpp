@@ -55,7 +55,7 @@ void SumRuleInterface::computeAccumulatorType() { requiredRule(*this)->computeAc
 void SumRuleInterface::sumWordLengthOutOfBoundsThrows(fxpDataTypeProp const& aType) const
 {
     checkMaxSumWordLength(aType, fMaxWordLength);
-    if (hasScaling(aType) && aType.wordLength < 1 + isSigned(aType))
+    if (isFixedPointOrScaledDouble(aType) && aType.wordLength < 1 + isSigned(aType))
         throwDiagnostic(
             {"fixed:numerictype", isSigned(aType) ? "invalidMinWordLengthCodegen" : "invalidMinWordLength"});
 }

@@ -33,7 +33,7 @@ fxpDataTypeProp selectBlockOutput(SumRuleInterface const& aSum, VarnexClientInte
     fxpDataTypeProp output = makeFixedPoint(true, 16);
     expectNoErrorButHandleIfSet(fxpSelectSumBlockOutDataType(aClient, output, std::move(types)),
                                 "Expected fxpSelectSumBlockOutDataType to never set the error message flag.");
-    if (hasScaling(output)) output.bias = netBias;
+    if (isFixedPointOrScaledDouble(output)) output.bias = netBias;
     return output;
 }
 
@@ -121,7 +121,8 @@ std::pair<fxpDataTypeProp, fxpDataTypeProp> fiOperands(SumRuleInterface const& a
     PortProperties const& inputs = aSum.getInputProperties();
     for (Signal const& input : inputs) {
         rejectBooleanAndHalf({*input.DataType()});
-        if (!aAllowsSlopeAndBias && hasScaling(*input.DataType())) rejectSlopeAndBias(*input.DataType(), "Sum");
+        if (!aAllowsSlopeAndBias && isFixedPointOrScaledDouble(*input.DataType()))
+            rejectSlopeAndBias(*input.DataType(), "Sum");
     }
     if (inputs.empty() || inputs.size() > 2)
         throwDiagnostic({"fixed:fi", "legacyArithmeticRule1or2inputs", std::string("sum")});
@@ -175,7 +176,7 @@ fxpDataTypeProp SumRuleLegacyFullPrecisionFi::ComputeType(SumRuleInterface const
     if (waitsForAType(*aSum)) refuse("The type of an input of the sum is not known yet.");
     const auto [first, second] = fiOperands(*aSum, false);
     fxpDataTypeProp sum = first;
-    if (!hasScaling(sum)) return sum;
+    if (!isFixedPointOrScaledDouble(sum)) return sum;
 
     // The word spans both operands, has a sign bit for an unsigned one beside a signed one, and takes the carries.
     const int top = std::max(first.fixedExponent + first.wordLength, second.fixedExponent + second.wordLength);

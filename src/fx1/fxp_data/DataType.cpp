@@ -118,7 +118,7 @@ DataType DataType::scaledDoubleToFixpt() const
     return record;
 }
 
-/// The two ends of a fixed-point type decide for all values between them.
+/// A binary-point type fits a floating type when its smallest and its largest value do. Throws for any other mode.
 static tribool endsFit(DataType const& aType, int aTopExponent, tribool (DataValue::*aFits)() const)
 {
     fxpDataTypeProp const& record = aType.getFxpDataTypeProp();
@@ -127,7 +127,7 @@ static tribool endsFit(DataType const& aType, int aTopExponent, tribool (DataVal
     return (DataValue::finiteMin(aType).*aFits)() && (DataValue::finiteMax(aType).*aFits)();
 }
 
-// No "||": it would ask for the ends of a floating type, too.
+// The operator || of tribool doesn't short-circuit, so it would call `endsFit` for a floating type too.
 tribool DataType::fitsInDouble() const
 {
     return isTrueFloat() ? tribool(true) : endsFit(*this, 1024, &DataValue::fitsInDouble);

@@ -96,7 +96,7 @@ bool DataTypeRule::fullFxpPrecision(double const* aValues, unsigned long aCount,
         aType = DataType::unsignedT(aToContainer ? int(model.getBitsPerSmallestInteger()) : 1);
         return true;
     }
-    // The shortest types have a sign bit.
+    // `top` includes a sign bit, which an unsigned type doesn't need.
     const int length = top - lowest - !hasNegative;
     const int longest =
         aAllowsLonger || hardware().isHWDeviceTypeASIC() ? FXP_MAX_BITS : int(model.getBitsPerLargestInteger());
@@ -118,7 +118,7 @@ void DataTypeRule::bestPrecision(double const* aValues, unsigned long aCount, Da
     for (double const* value = aValues; value != end; ++value)
         type.fixedExponent = std::max(type.fixedExponent, fxpBestPrecisionExponent(*value, &type));
     if (isFixedPoint(type)) {
-        // Zeros that all values end with aren't needed.
+        // Drop the fraction bits that are zero in all quantized values.
         constexpr fxpOperationChoices kChoices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
         constexpr int kNone = std::numeric_limits<int>::max();
         int lowest = kNone;
@@ -133,7 +133,7 @@ void DataTypeRule::bestPrecision(double const* aValues, unsigned long aCount, Da
     aType = type;
 }
 
-/// Whether there is nothing to correct.
+/// Whether the correction is of the kind `None`.
 static bool isUncorrected(bool aSkips, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aFirst,
                           fxpDataTypeProp const& aSecond)
 {
@@ -146,7 +146,7 @@ static bool isUncorrected(bool aSkips, fxpDataTypeProp const& aOutType, fxpDataT
            (aInType.slopeAdjustmentFactor == 1.0 && aOutType.slopeAdjustmentFactor == 1.0);
 }
 
-/// Says what the factor is; the correction holds it in `aType`.
+/// Sets the kind and the shift of a correction whose value already holds `aFactor` in `aType`.
 static void classify(double aFactor, fxpDataTypeProp& aType, FractionCorrection& aCorrection)
 {
     int exponent;
@@ -183,7 +183,7 @@ tssvDiagnosticImpl* DataTypeRule::dotProductFractionCorrection(bool aSkips, fxpD
     return nullptr;
 }
 
-/// Stores a factor in the correction's type; what that makes of it decides.
+/// Quantizes a factor into the correction's type, and classifies the quantized value rather than the ideal one.
 static tssvDiagnosticImpl* quantize(fxpBlockProperties* aBlock, double aFactor, FractionCorrection& aCorrection)
 {
     fxpDataTypeProp& type = aCorrection.type;
@@ -215,7 +215,7 @@ tssvDiagnosticImpl* DataTypeRule::getFractionCorrectionForSquare(bool aSkips, fx
     const double factor =
         aInType.slopeAdjustmentFactor * aInType.slopeAdjustmentFactor / aOutType.slopeAdjustmentFactor;
 
-    // The target may rather divide by the net slope.
+    // No correction applies when the target realizes the net slope by an integer division.
     fxpDataTypeProp net = aOutType, product, in = aInType;
     in.slopeAdjustmentFactor = 1.0;
     tssvDiagnosticImpl* const diagnostic =
@@ -230,7 +230,8 @@ tssvDiagnosticImpl* DataTypeRule::getFractionCorrectionForSquare(bool aSkips, fx
     return quantize(fBlock.get(), factor, aCorrection);
 }
 
-/// A signed fraction of the input's length with so many integer bits, sign included.
+/// Returns a signed type of the input's word length with `aIntegerBits` integer bits, including the sign. Double and
+/// single stay as they are, and a scaled double becomes a double.
 static fxpDataTypeProp polarType(fxpDataTypeProp const& aInType, int aIntegerBits)
 {
     if (isScaledDouble(aInType)) return kDoubleType;

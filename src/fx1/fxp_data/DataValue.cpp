@@ -26,7 +26,7 @@ static const MathMode kCut(FXP_ROUND_ZERO, FXP_OVERFLOW_WRAP);
 
 namespace {
 
-/// Nobody hears of its events, and threads may share it.
+/// A block that neither counts nor reports wraps and saturations, so that threads can share it.
 struct SilentContext : fxpBlockProperties {
     SilentContext()
     {
@@ -60,7 +60,7 @@ fxpBlockProperties* getArithmeticContext()
 
 DataValue::DataValue(DataType const& aType, DataStorage const& aStorage) : fType(aType), fStorage(aStorage)
 {
-    storable(aType); // or it raises
+    storable(aType); // throws for an unsupported word length
 }
 
 DataValue DataValue::fromDouble(DataType const& aType, double aValue, MathMode const& aMode)
@@ -219,22 +219,12 @@ DataValue DataValue::convert(DataType const& aType, MathMode const& aMode) const
 {
     fxpDataTypeProp const &in = record(), &out = storable(aType);
     DataStorage storage = {};
-    // Most casts only move the binary point, which takes no plan.
+    // Most casts only move the binary point. They need no `CastPlan`, which is slower to set up.
     const bool isShift = fType.isTrueFixpt() && aType.isTrueFixpt() && sameSlopeAndBias(in, out);
     raiseIfStopped(isShift
                        ? fhpFsoConvertFat2FatRad(nullptr, &storage, &out, fStorage, &in, aMode.rounding, aMode.overflow)
                        : fhpFsoConvertFat2Fat(getArithmeticContext(), &storage, &out, fStorage, &in, aMode.rounding,
                                               aMode.overflow));
-    return {aType, storage};
-}
-
-DataValue DataValue::convert(DataType const& aType, MathControl& aControl) const
-{
-    DataStorage storage = {};
-    MathMode const& mode = aControl.getMathMode();
-    raiseIfStopped(fhpFsoConvertFat2Fat(&aControl.getBlockProperties(), &storage, &storable(aType), fStorage, &record(),
-                                        mode.rounding, mode.overflow));
-    aControl.reportMathEvents();
     return {aType, storage};
 }
 
@@ -264,30 +254,29 @@ DataValue DataValue::toFixpt() const
     return {type, value.fStorage};
 }
 
+/// Applies `aChange` to copies of a fixed-point value's storage and record. Any other value is returned unchanged.
+template <class Change> static DataValue reshaped(DataValue const& aValue, Change const& aChange)
+{
+    DataStorage storage = aValue.getFatVal();
+    fxpDataTypeProp type = aValue.getDataType().getFxpDataTypeProp();
+    if (isFixedPoint(type)) aChange(&storage, &type);
+    return {type, storage};
+}
+
 DataValue DataValue::normalize(int* aShift) const
 {
-    DataStorage storage = fStorage;
-    fxpDataTypeProp type = record();
-    *aShift = fType.isTrueFixpt() ? fsoNormalize(&storage, &type) : 0;
-    return {type, storage};
+    *aShift = 0;
+    return reshaped(*this, [=](auto aStorage, auto aType) { *aShift = fsoNormalize(aStorage, aType); });
 }
 
 DataValue DataValue::removeTrailingZeros() const
 {
-    if (!fType.isTrueFixpt()) return *this;
-    DataStorage storage = fStorage;
-    fxpDataTypeProp type = record();
-    fsoRemoveTrailingZeros(&type, &storage, false);
-    return {type, storage};
+    return reshaped(*this, [](auto aStorage, auto aType) { fsoRemoveTrailingZeros(aType, aStorage, false); });
 }
 
 DataValue DataValue::fixptShrinkWordLength() const
 {
-    if (!fType.isTrueFixpt()) return *this;
-    DataStorage storage = fStorage;
-    fxpDataTypeProp type = record();
-    fsoShrinkWordLength(&type, &storage, false);
-    return {type, storage};
+    return reshaped(*this, [](auto aStorage, auto aType) { fsoShrinkWordLength(aType, aStorage, false); });
 }
 
 DataValue DataValue::fxpQuantizeStoredInteger(DataType& aType, fxpRemoveTrailingZerosChoice aChoice,

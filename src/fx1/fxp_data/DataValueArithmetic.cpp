@@ -7,6 +7,7 @@
 #include "fx1/fxp_util/scalar/SumPlan.h"
 #include "fx1/fxp_util/scalar/bitRegions.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
+#include "mpr/exact/divide.h"
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
 
@@ -31,7 +32,7 @@ using namespace TessarilFixedPoint::data;
 using Accumulation = decltype(&fhpFsoAccumPos);
 using Combination = decltype(&fhpFsoMultiply);
 
-/// The longest type with this one's scaling.
+/// Returns a fixed-point type widened to 128 bits, and any other type unchanged.
 static DataType longest(DataType const& aType)
 {
     fxpDataTypeProp record = aType.getFxpDataTypeProp();
@@ -39,7 +40,7 @@ static DataType longest(DataType const& aType)
     return record;
 }
 
-/// In the type of the first value.
+/// Adds or subtracts in the type of the first value.
 static DataValue accumulate(fxpBlockProperties* aBlock, Accumulation aOperation, DataValue const& aFirst,
                             DataValue const& aSecond, MathMode const& aMode)
 {
@@ -49,7 +50,7 @@ static DataValue accumulate(fxpBlockProperties* aBlock, Accumulation aOperation,
     return {aFirst.getDataType(), storage};
 }
 
-/// In the longest type with the first value's scaling.
+/// Adds or subtracts in the `longest` type of the first value.
 static DataValue accumulateLong(bool aIsSubtracted, DataValue const& aFirst, DataValue const& aSecond,
                                 MathMode const& aMode)
 {
@@ -86,16 +87,47 @@ static DataValue combine(fxpBlockProperties* aBlock, Combination aOperation, Dat
     return {aType, storage};
 }
 
+/// Multiplies or divides into the `longest` type of the first value.
+///
+/// With a bias anywhere, the scalar operations compute in a binary-point type that spans the result type. For a result
+/// of 128 bits with a slope adjustment or bias, that type is cut to 128 bits at its lower end, which would put the
+/// result off by several units. Such a result is computed exactly and rounded once instead.
+static DataValue combineLong(bool aDivides, DataValue const& aFirst, DataValue const& aSecond, MathMode const& aMode)
+{
+    const DataType type = longest(aFirst.getDataType());
+    fxpDataTypeProp const &out = type.getFxpDataTypeProp(), &secondType = aSecond.getDataType().getFxpDataTypeProp();
+    const bool isCut = isFixedPoint(out) && !isBinaryPoint(out) && (out.bias != 0.0 || secondType.bias != 0.0);
+    if (isCut && hasExactValues(out) && hasExactValues(secondType)) {
+        const mpr::ExactValue first = exactValue(aFirst.getFatVal(), aFirst.getDataType().getFxpDataTypeProp());
+        const mpr::ExactValue second = exactValue(aSecond.getFatVal(), secondType);
+
+        // The stored integer of n / d is (n - bias * d) / (slope * d).
+        const mpr::ExactValue n = aDivides ? first : multiply(first, second);
+        const mpr::ExactValue d = aDivides ? second : mpr::exactFloat(1.0);
+        const mpr::ExactValue dividend = out.bias == 0.0 ? n : subtract(n, multiply(mpr::exactFloat(out.bias), d));
+        const mpr::ExactValue divisor = multiply(mpr::exactFloat(out.slopeAdjustmentFactor), d);
+        if (divisor.value.sign() != 0) {
+            // The simplest rounding is floor for a product and towards zero for a quotient.
+            const mpr::Quotient stored = mpr::divide(dividend, divisor, out, castRounding(aMode.rounding),
+                                                     fxpModeOverflow(aMode.overflow), !aDivides);
+            DataStorage storage;
+            storeBits(storage, out, Uint128(stored.value.lowBits128()));
+            return {type, storage};
+        }
+    }
+    return combine(getArithmeticContext(), aDivides ? fhpFsoDivide : fhpFsoMultiply, type, aFirst, aSecond, aMode);
+}
+
 DataValue DataValue::multiplyBy(DataValue const& aOther, MathMode const& aMode) const
 {
-    return combine(getArithmeticContext(), fhpFsoMultiply, longest(fType), *this, aOther, aMode);
+    return combineLong(false, *this, aOther, aMode);
 }
 DataValue DataValue::divideBy(DataValue const& aOther, MathMode const& aMode) const
 {
-    return combine(getArithmeticContext(), fhpFsoDivide, longest(fType), *this, aOther, aMode);
+    return combineLong(true, *this, aOther, aMode);
 }
 
-/// What an operation under a control gives, once the logger knows of it.
+/// Runs an operation with the control's block and mode, and then reports its events to the control's logger.
 template <class Operation> static DataValue reported(MathControl& aControl, Operation const& aOperation)
 {
     const DataValue result = aOperation(&aControl.getBlockProperties(), aControl.getMathMode());
@@ -124,8 +156,15 @@ static DataValue cast(fxpBlockProperties* aBlock, DataValue const& aValue, DataT
     return {aType, storage};
 }
 
-/// The sum or difference of two binary-point values, when the output type holds it and both operands. The types in
-/// which a target adds hold all that the output does, so every target gives this result, and none reports anything.
+DataValue DataValue::convert(DataType const& aType, MathControl& aControl) const
+{
+    return reported(
+        aControl, [&](fxpBlockProperties* aBlock, MathMode const& aMode) { return cast(aBlock, *this, aType, aMode); });
+}
+
+/// The fast path: returns the sum or difference of two binary-point values if the output type holds it and both
+/// operands. A target's intermediate types hold every value of the output type, so each target gives this result, and
+/// no event occurs.
 static std::optional<DataStorage> sumWithoutEvents(bool aIsAdd, fxpDataTypeProp const& aOut, DataValue const& aFirst,
                                                    DataValue const& aSecond, MathMode const& aMode)
 {
@@ -152,7 +191,7 @@ static std::optional<DataStorage> sumWithoutEvents(bool aIsAdd, fxpDataTypeProp 
     return storage;
 }
 
-/// A sum or difference as the block's target computes it.
+/// Adds or subtracts as the block's target does.
 static DataValue sumOnTarget(fxpBlockProperties* aBlock, bool aIsAdd, DataType const& aType, DataValue const& aFirst,
                              DataValue const& aSecond, MathMode const& aMode)
 {
@@ -170,7 +209,8 @@ static DataValue sumOnTarget(fxpBlockProperties* aBlock, bool aIsAdd, DataType c
                                  out, aBlock, aIsAdd, aMode.overflow == FXP_OVERFLOW_SATURATE,
                                  fxpModeRounding(aMode.rounding));
     const fxpDataTypeProp calc = info.fxpDtpForOp();
-    // A floating sum takes its operands with their biases; the output of a fixed-point one makes up for them.
+    // A floating sum takes its operands with their biases. A fixed-point sum takes them without, and the net bias of
+    // its output type compensates.
     const auto enter = [&](DataValue const& aOperand) {
         if (!info.hasSaturate() || DataType(calc).isTrueFloat()) return cast(aBlock, aOperand, calc, aMode);
         fxpDataTypeProp narrow = isBoolean(calc) ? kUint8Type : calc;
@@ -290,7 +330,7 @@ bool DataValue::isGreaterThanOrEqual(DataValue const& aOther, MathControl& aCont
     return std::is_gteq(order(*this, aOther, aControl));
 }
 
-/// The value after `aChange` has worked on its stored integer, cut to its word. Only fixed point has bits to work on.
+/// Applies `aChange` to a copy of the stored integer and masks it to the word length. Throws unless it is fixed point.
 template <class Change> static DataValue withBits(DataValue const& aValue, Change const& aChange)
 {
     fxpDataTypeProp const& type = aValue.getDataType().getFxpDataTypeProp();
@@ -306,7 +346,7 @@ static DataValue shifted(DataValue const& aValue, decltype(&chunkShiftLeft) aShi
     return withBits(aValue, [&](auto aBits, auto aType) { aShift(aBits, aType, aCount); });
 }
 
-/// A count or position of bits.
+/// Returns a bit count or position; throws if it is negative.
 static int notNegative(int aBits)
 {
     if (aBits < 0) raise<fxpDefaultMsg>();
@@ -366,7 +406,7 @@ DataValue DataValue::fixptLogicalOr(DataValue const& aOther, MathControl& aContr
     return performLogicalOperator(aOther, aControl, LOGICAL_OR);
 }
 
-/// The type of a value whose bit regions are asked for: fixed point or boolean.
+/// Returns the type, or throws unless it has bit regions: it must be fixed point or boolean.
 static fxpDataTypeProp const* withRegions(fxpDataTypeProp const& aType)
 {
     if (!isFixedPointOrBoolean(aType)) raise<fxpDefaultMsg>();

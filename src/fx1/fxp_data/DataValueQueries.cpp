@@ -29,16 +29,18 @@ namespace {
 
 constexpr int kMantissaBits = 53;
 
-/// A record may hold anything.
-bool hasScaling(fxpDataTypeProp const& aType)
+/// Whether the bias is finite and the slope adjustment positive and finite. A type made from a raw record is unchecked.
+bool hasValidScaling(fxpDataTypeProp const& aType)
 {
     return std::isfinite(aType.bias) && std::isfinite(aType.slopeAdjustmentFactor) && aType.slopeAdjustmentFactor > 0.0;
 }
 
-// A double can't hold a decimal slope or bias such as 0.1, so 3 * 0.1 misses 0.3. Two values count as equal when the
-// rounding of such constants explains their difference, and that is a tiny part of one unit as well.
+// A double can't hold a decimal slope or bias such as 0.1 exactly, so 3 * 0.1 differs from 0.3. Two values count as
+// equal when the rounding error of such constants explains their difference, and the difference is also far smaller
+// than one least significant bit.
 
-/// How far a term may be off because its constant is a rounded decimal. Short binary fractions are taken as exact.
+/// Returns the error that a term may have because its constant is a rounded decimal. A constant of at most 40
+/// significant bits is taken as exact.
 double roundingNoise(double aConstant, double aTerm)
 {
     constexpr int kShortBits = 40;
@@ -47,7 +49,7 @@ double roundingNoise(double aConstant, double aTerm)
     return isShort ? 0.0 : std::abs(aTerm) * 0x1p-51;
 }
 
-/// The same for a real-world value under a type's slope and bias.
+/// Returns that error for a real-world value under a type's slope and bias.
 double scalingNoise(fxpDataTypeProp const& aType, double aNumber)
 {
     return roundingNoise(aType.slopeAdjustmentFactor, aNumber - aType.bias) + roundingNoise(aType.bias, aType.bias);
@@ -62,7 +64,8 @@ bool isSameNumber(mpr::ExactValue const& aFirst, mpr::ExactValue const& aSecond,
     return std::abs(mpr::toDouble(miss.value, miss.type.fixedExponent)) < std::min(aNoise, aUnit * kTinyPart);
 }
 
-/// Whether a double holds a value. One that a decimal slope has rounded must also lead back to the same integer.
+/// Whether a double holds the value exactly. If a decimal slope made it inexact within the allowance, the double must
+/// also convert back to the same stored integer.
 bool isExactDouble(DataValue const& aValue)
 {
     fxpDataTypeProp type = aValue.getDataType().getFxpDataTypeProp();
@@ -70,7 +73,7 @@ bool isExactDouble(DataValue const& aValue)
     const double bias = type.bias;
     type.bias = 0.0;
     const double number = fhpConvertFat2RwvDbl(&aValue.getFatVal(), &type);
-    if (!std::isfinite(number + bias) || !hasScaling(type)) return false;
+    if (!std::isfinite(number + bias) || !hasValidScaling(type)) return false;
     if (!isSameNumber(exactValue(aValue.getFatVal(), type), mpr::exactFloat(number), scalingNoise(type, number),
                       totalSlope(type)))
         return false;
@@ -101,7 +104,7 @@ bool isExactHalf(DataValue const& aValue)
            (!std::isfinite(number) || convertHalfToDouble(convertDoubleToHalf(number)) == number);
 }
 
-/// Whether a stored integer is one of another type that differs in word length and fixed exponent alone.
+/// Whether `aOutType`, which has the same slope adjustment and bias as `aInType`, holds the value exactly.
 bool isStoredIn(DataStorage const& aValue, fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType)
 {
     DataStorage cast;
@@ -109,8 +112,8 @@ bool isStoredIn(DataStorage const& aValue, fxpDataTypeProp const& aInType, fxpDa
     return fxp_FAT_ValueCompareBinPt(&aValue, &aInType, &cast, &aOutType) == 0;
 }
 
-/// Whether a number is a value of a type with any slope and bias. No cast can tell: it rounds its constants, and finds
-/// values that aren't there. `aNoise` and `aUnit` are those of the number's own type.
+/// Whether a type with any slope and bias holds a number exactly. A cast and its inverse can't decide this, because
+/// they round their constants. `aNoise` is the number's rounding allowance and `aUnit` the slope of its own type.
 bool isValueOf(fxpDataTypeProp const& aType, mpr::ExactValue const& aNumber, double aNoise, double aUnit)
 {
     const mpr::ExactValue unbiased = aType.bias == 0.0 ? aNumber : subtract(aNumber, mpr::exactFloat(aType.bias));
@@ -123,8 +126,8 @@ bool isValueOf(fxpDataTypeProp const& aType, mpr::ExactValue const& aNumber, dou
 
 bool floatFits(double aNumber, fxpDataTypeProp const& aOutType)
 {
-    if (!std::isfinite(aNumber) || !hasScaling(aOutType)) return false;
-    // Beside a decimal scaling, the number may be a rounded decimal too.
+    if (!std::isfinite(aNumber) || !hasValidScaling(aOutType)) return false;
+    // When the type's scaling is a rounded decimal, the number may be one too.
     const double noise = scalingNoise(aOutType, aNumber) == 0.0 ? 0.0 : roundingNoise(aNumber, aNumber);
     return isValueOf(aOutType, mpr::exactFloat(aNumber), noise, totalSlope(aOutType));
 }
@@ -132,29 +135,29 @@ bool floatFits(double aNumber, fxpDataTypeProp const& aOutType)
 bool fixedFits(DataStorage const& aValue, fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType)
 {
     if (sameSlopeAndBias(aInType, aOutType)) return isStoredIn(aValue, aInType, aOutType);
-    if (!hasScaling(aInType) || !hasScaling(aOutType)) return false;
+    if (!hasValidScaling(aInType) || !hasValidScaling(aOutType)) return false;
     const double noise = scalingNoise(aInType, fhpConvertFat2RwvDbl(&aValue, &aInType));
     return isValueOf(aOutType, exactValue(aValue, aInType), noise, totalSlope(aInType));
 }
 
-/// Whether an operation went on; a diagnostic that stopped it is dropped.
-bool wentOn(tssvDiagnosticImpl* aDiagnostic)
+/// Whether an operation succeeded. Discards its diagnostic if it didn't.
+bool succeeded(tssvDiagnosticImpl* aDiagnostic)
 {
     const bool isStopped = aDiagnostic != nullptr;
     tssvDiscardDiagnostic(aDiagnostic);
     return !isStopped;
 }
 
-/// Lets a client hear of a value's casts into a type, so that its counts tell of nothing else. False when it stops
-/// them.
-bool tellOfCasts(fxpBlockProperties* aBlock, DataStorage const& aValue, fxpDataTypeProp const& aInType,
-                 fxpDataTypeProp const& aOutType)
+/// Resets the client's counts of wraps and saturations and casts the value into `aOutType`, so that the counts show the
+/// events of these casts. Returns false when the client answers with a diagnostic.
+bool reportTrialCasts(fxpBlockProperties* aBlock, DataStorage const& aValue, fxpDataTypeProp const& aInType,
+                      fxpDataTypeProp const& aOutType)
 {
     fxpLogStruct_tag& log = *aBlock->getFxpClientProp()->getFxpLogs();
     log.overflows = log.saturations = 0;
     const auto cast = [&](decltype(&fhpFsoConvertFat2Fat) aCast, DataStorage& aOut, fxpDataTypeProp const& aTo,
                           DataStorage const& aIn, fxpDataTypeProp const& aFrom, int aRounding) {
-        return wentOn(aCast(aBlock, &aOut, &aTo, aIn, &aFrom, aRounding, FXP_OVERFLOW_SATURATE));
+        return succeeded(aCast(aBlock, &aOut, &aTo, aIn, &aFrom, aRounding, FXP_OVERFLOW_SATURATE));
     };
     DataStorage there, back;
     if (!isFloating(aInType))
@@ -171,7 +174,8 @@ bool tellOfCasts(fxpBlockProperties* aBlock, DataStorage const& aValue, fxpDataT
            cast(fhpFsoConvertFat2FatRad, back, type, there, aOutType, FXP_ROUND_CEIL);
 }
 
-/// What `aAsk` answers for the exact fixed-point form of a scaled double; `aOtherwise` when there is none.
+/// Calls `aAsk` with the exact fixed-point form of a scaled double. Returns `aOtherwise` when a message is thrown, as
+/// it is for a value that is not finite.
 template <class Answer, class Ask> Answer askFixpt(DataValue const& aValue, Answer aOtherwise, Ask const& aAsk)
 {
     try {
@@ -203,8 +207,8 @@ bool DataValue::fitsIn(DataType const& aType, fxpBlockProperties* aBlock) const
     if (isDoubleMode(out)) return isExactDouble(*this);
     if (isSingleMode(out)) return isExactSingle(*this);
     if (isHalf(out)) return isExactHalf(*this);
-    const bool isHeard = clientOf(aBlock) != nullptr && aBlock != getDefaultBlockProperties();
-    if (isHeard && !tellOfCasts(aBlock, fStorage, in, out)) return false;
+    const bool hasOwnClient = clientOf(aBlock) != nullptr && aBlock != getDefaultBlockProperties();
+    if (hasOwnClient && !reportTrialCasts(aBlock, fStorage, in, out)) return false;
     return isFloating(in) ? floatFits(toDouble(), out) : fixedFits(fStorage, in, out);
 }
 
@@ -212,7 +216,7 @@ bool DataValue::fitsIn(DataType const& aType, MathControl&) const { return fitsI
 
 int DataValue::compareToZero(fxpBlockProperties*) const
 {
-    if (fType.isTrueFixpt() && hasScaling(record())) {
+    if (fType.isTrueFixpt() && hasValidScaling(record())) {
         if (fxp_FAT_IsZero(&fStorage, &record())) return 0;
         // The bias is compared, not added: the exact sum has as many bits as the two exponents are apart.
         fxpDataTypeProp type = record();
@@ -238,7 +242,7 @@ bool DataValue::isInteger() const
         return std::isfinite(number) && fxpFloor(number) == number;
     }
     if (!std::isfinite(record().bias)) raise<DTBiasNotZero>();
-    if (!hasScaling(record())) return false;
+    if (!hasValidScaling(record())) return false;
     if (fitsIn(DataType::intT(isSigned(), FXP_MAX_BITS), nullptr)) return true;
     const mpr::ExactValue exact = exactValue(fStorage, record());
     const bool isWhole = exact.value.sign() == 0 || exact.type.fixedExponent + exact.value.trailingZeros() >= 0;

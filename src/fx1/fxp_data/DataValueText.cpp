@@ -26,7 +26,7 @@ int DataValue::toString(char* aBuffer, std::size_t aSize, bool aIsVerbose) const
         return int(utStrncpy(aBuffer, text.c_str(), aSize));
     }
     std::size_t length = std::size_t(utSNprintf(aBuffer, aSize, "%s", "DataValue{ type="));
-    // Stops at the end of the buffer.
+    // Appends nothing once the buffer is full.
     const auto append = [&](char const* aFormat, auto... aArguments) {
         if (length < aSize) length += std::size_t(utSNprintf(aBuffer + length, aSize - length, aFormat, aArguments...));
     };
@@ -70,7 +70,7 @@ DataValue DataValue::fromString(DataType const& aType, char const* aText, MathMo
         magnitude = magnitude * unsigned(radix) + unsigned(digit);
 
     DataStorage storage;
-    if (isNegative && magnitude > Uint128{1} << (FXP_MAX_BITS - 1)) { // no type holds the number itself
+    if (isNegative && magnitude > Uint128{1} << (FXP_MAX_BITS - 1)) { // below the range of a signed 128-bit integer
         const Integer number = -Integer::ofStored(Int128(magnitude), false);
         if (!aType.isTrueFixpt()) return give(fromDouble(DataType::doubleT(), mpr::toDouble(number, 0), aMode));
         const Integer fitted = mpr::fit(number, storable(aType), fxpModeOverflow(aMode.overflow)).value;

@@ -28,7 +28,7 @@ MathControl::MathControl(fxpClientProp const* aClient, MathMode const& aMode, Ma
         fBlock->setFxpClientProp(aClient->clone());
     else
         fxpBlockProp_SetInternalCalc(fBlock.get());
-    // The default context is silent because all threads share it. Its copy is this control's own.
+    // The default block ignores wraps and saturations because all threads share it. This private clone must count them.
     if (aClient == DataValue::getDefaultBlockProperties()->getFxpClientProp())
         fBlock->getFxpClientProp()->setWrapSaturationDisableStatus(false);
     setMathLogger(aLogger);
@@ -53,7 +53,7 @@ void MathControl::clearOverflowLogs()
 void MathControl::reportMathEvents()
 {
     fxpLogStruct_tag const& log = getCurrentOverflowLogs();
-    // A logger may throw: what it hasn't heard of by then stays new.
+    // The snapshot is updated one kind at a time: if the logger throws, the kinds not yet reported stay new.
     const auto tell = [&](std::uint32_t& aKnown, std::uint32_t aCount, void (MathLogger::*aEvent)()) {
         if (aCount <= aKnown) return;
         aKnown = aCount;

@@ -11,10 +11,11 @@ namespace FXP {
 
 inline const MathMode kNearest(FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
 
-/// For arithmetic without a target: all its integers have 128 bits, and nobody hears of events.
+/// Returns the shared block for operations under a `MathMode`. Its target has only 128-bit integers, and it reports no
+/// events.
 fxpBlockProperties* getArithmeticContext();
 
-/// The record of a type whose values can be stored: a stored integer has 1 to 128 bits.
+/// Returns the type's record. Throws when a fat value can't hold its stored integer, which must have 1 to 128 bits.
 inline fxpDataTypeProp const& storable(DataType const& aType)
 {
     fxpDataTypeProp const& record = aType.getFxpDataTypeProp();

@@ -14,7 +14,7 @@
 
 #include <cmath>
 
-/// Of the stored quotient's lowest bit, in the output's stored integer.
+/// Returns the power of two that turns the quotient of the stored integers into the output's stored integer.
 static std::int64_t exponentOfQuotient(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aDividendType,
                                        fxpDataTypeProp const& aDivisorType)
 {
@@ -57,7 +57,7 @@ bool isDivOverflowPossible(fxpBlockProperties const&, fxpDataTypeProp const& aOu
     const int log2 = topBit(magnitude);
     const bool isNegativePower = isNegative && (magnitude & (magnitude - 1)) == 0;
 
-    // The smallest dividend by a negative power of two reaches one bit further than all others.
+    // The minimum dividend divided by a negative power of two needs one bit more than any other quotient.
     const std::int64_t up = exponentOfQuotient(aOutType, aDividendType, aDivisorType);
     const std::int64_t needed = aDividendType.wordLength - (isDividendSigned && !isNegativePower) + up - log2;
     const std::int64_t room = aOutType.wordLength - isSigned(aOutType);

@@ -1,7 +1,9 @@
 #include <ktvarnex/fx1/fxp_data/fatText.h>
 
 #include "client/clientQueries.h"
+#include "mpr/exact/Integer.h"
 #include "ownNames.h"
+#include "type_basic/container.h"
 #include "type_basic/storedBits.h"
 #include "util/shortestText.h"
 
@@ -10,19 +12,21 @@
 #include <ktplatform/unicode.h>
 #include <ktvarnex/type_basic/thinValue.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <limits>
 #include <stdexcept>
+#include <string_view>
 
-static constexpr char kHexDigits[] = "0123456789ABCDEF";
+static constexpr std::string_view kHexDigits = "0123456789ABCDEF";
 
 tssvDiagnosticImpl* fhpConvertFat2DecTxt(fxpBlockProperties* aBlock, fxpDataTypeProp const& aType,
                                          fxpScalarOversized const& aValue, std::string& aText)
 {
     constexpr int kShort = 31;
     const bool isNegative = isStoredNegative(aValue, aType), isStopped = holdsError(aBlock);
-    // Of a long value the sign stands before the first error can stop it.
+    // A held error stops the text before its digits. For a word of 32 bits or more the sign has been written by then.
     if (isNegative && (!isStopped || aType.wordLength > kShort)) aText = "-";
     if (isStopped) return nullptr;
 
@@ -37,7 +41,7 @@ tssvDiagnosticImpl* fhpConvertFat2DecTxt(fxpBlockProperties* aBlock, fxpDataType
 
 void fhpConvertFat2HexTxt(fxpDataTypeProp const& aType, fxpScalarOversized const& aValue, std::string& aText)
 {
-    // The sign goes on to the end of the first digit.
+    // The sign is extended through the first digit.
     const int digits = (aType.wordLength + 3) / 4;
     Uint128 bits = loadBits(aValue);
     if (isStoredNegative(aValue, aType)) bits = Uint128(signExtend(bits, storedLength(aType)));
@@ -47,7 +51,7 @@ void fhpConvertFat2HexTxt(fxpDataTypeProp const& aType, fxpScalarOversized const
 
 namespace {
 
-/// The width of long, or that of int if the target ends there.
+/// Returns the width of long, or that of int if the target has no wider integer.
 unsigned int longWidth(HWIntegerWordLengths const& aTarget)
 {
     auto width = aTarget.beginIntegerElementIterator();
@@ -61,7 +65,7 @@ std::string singleWordLiteral(HWIntegerWordLengths& aTarget, fxpDataTypeProp con
     const std::string sign = isSigned(aType) ? "" : "U";
     if (width < intWidth) return "((" + sign + "INT" + std::to_string(width) + "_T)(" + aDigits + sign + "))";
 
-    // Its digits alone are too large for a signed integer.
+    // In C this would negate a literal that is too large for a signed 64-bit integer.
     if (width > intWidth && aDigits == "-9223372036854775808") return "(MIN_int64_T)";
     return "(" + aDigits + sign + (width == intWidth ? ")" : width > longWidth(aTarget) ? "LL)" : "L)");
 }
@@ -69,21 +73,24 @@ std::string singleWordLiteral(HWIntegerWordLengths& aTarget, fxpDataTypeProp con
 std::string multiWordLiteral(HWIntegerWordLengths const& aTarget, fxpDataTypeProp const& aType,
                              fxpScalarOversized const& aValue)
 {
-    std::string digits;
-    fhpConvertFat2HexTxt(aType, aValue, digits);
-    const unsigned int largest = aTarget.getBitsPerLargestInteger();
-    const std::size_t perWord = largest / 4, words = (digits.size() + perWord - 1) / perWord;
-    digits.insert(0, words * perWord - digits.size(), isStoredNegative(aValue, aType) ? 'F' : '0');
+    // The words are cut by bits, not by hexadecimal digits: their width need not be a multiple of 4.
+    const unsigned int width = aTarget.getBitsPerLargestInteger();
+    const fxpDataTypeProp wordType = makeFixedPoint(false, int(width));
+    const fxpDataTypeProp restType = makeFixedPoint(isSigned(aType), FXP_MAX_BITS);
+    fxpScalarOversized rest, word;
+    storeBits(rest, restType, Uint128(extendWord(loadBits(aValue), storedLength(aType), isSigned(aType))));
 
-    std::string text = "{ {";
-    for (std::size_t word = words; word-- > 0;) {
-        const std::string wordDigits = digits.substr(word * perWord, perWord);
-        const std::size_t first = wordDigits.find_first_not_of('0');
-        text += first == std::string::npos ? " 0" : " 0x" + wordDigits.substr(first);
-        text += largest > longWidth(aTarget) ? "ULL" : "UL";
-        text += word != 0 ? "," : " } }";
+    std::string text = "{ {", digits;
+    for (int done = 0; done < aType.wordLength; done += int(width)) {
+        storeBits(word, wordType, loadBits(rest));
+        chunkShiftRightArith(&rest, &restType, int(width));
+        fhpConvertFat2HexTxt(wordType, word, digits);
+        const std::size_t first = digits.find_first_not_of('0');
+        text += done == 0 ? " " : ", ";
+        text += first == std::string::npos ? "0" : "0x" + digits.substr(first);
+        text += width > longWidth(aTarget) ? "ULL" : "UL";
     }
-    return text;
+    return text + " } }";
 }
 
 } // namespace
@@ -106,26 +113,27 @@ tssvDiagnosticImpl* fhpConvertFat2Text(fxpBlockProperties* aBlock, fxpProdHardwa
 
 int fhpConvertMultiWordHexStr2Fat(std::string const* aText, unsigned int aWordBits, fxpScalarOversized* aValue)
 {
-    constexpr std::size_t kMostChunks = 4, kNone = std::string::npos;
+    constexpr std::size_t kNone = std::string::npos;
     *aValue = {};
-    std::string digits; // the last word first: it is the highest
-    for (std::size_t suffix = aText->rfind("UL"); suffix != kNone;) {
+    Integer number;
+    std::int64_t totalBits = 0;
+    // The last word is the most significant one.
+    for (std::size_t suffix = aText->rfind("UL"); suffix != kNone; totalBits += aWordBits) {
         const std::size_t before = suffix == 0 ? kNone : aText->find_last_not_of(kHexDigits, suffix - 1);
-        const std::size_t start = before == kNone ? 0 : before + 1, length = suffix - start;
-        if (length > aWordBits / 4) throw std::length_error("a word has more digits than bits for them");
-        digits.append(aWordBits / 4 - length, '0').append(*aText, start, length);
+        const std::size_t start = before == kNone ? 0 : before + 1;
+        if (suffix - start > (aWordBits + 3UL) / 4) throw std::length_error("a word has too many digits");
+        Integer word;
+        for (std::size_t at = start; at < suffix; ++at) word = (word << 4) + Integer(kHexDigits.find((*aText)[at]));
+        if (word.length() > aWordBits) throw std::length_error("a word has too many bits");
+        number = (number << aWordBits) + word;
         suffix = start == 0 ? kNone : aText->rfind("UL", start - 1);
     }
-    const std::size_t first = digits.find_first_not_of('0');
-    if (first == kNone) return 0;
-    // Words of an odd length, such as 16 bits, may leave the top chunk without its eight digits.
-    const std::size_t chunks = (digits.size() - 1 - first) / 8 + 1;
-    if (chunks > kMostChunks || 8 * chunks > digits.size())
+    // Words whose width is no multiple of 32 may end inside the top chunk.
+    const std::int64_t chunks = (number.length() + 31) / 32;
+    if (32 * chunks > std::min<std::int64_t>(totalBits, FXP_MAX_BITS))
         throw std::out_of_range("the words don't make up one to four 32-bit chunks");
 
-    for (std::size_t chunk = 0; chunk < chunks; ++chunk)
-        aValue->FixPt[chunk] =
-            std::uint32_t(std::stoul(digits.substr(digits.size() - 8 * (chunk + 1), 8), nullptr, 16));
+    storeBits(*aValue, makeFixedPoint(false, FXP_MAX_BITS), Uint128(number.lowBits128()));
     return int(chunks);
 }
 
@@ -134,7 +142,7 @@ static double resolutionOf(fxpDataTypeProp const& aType)
     return isDoubleMode(aType) ? 0x1p-52 : isSingleMode(aType) ? 0x1p-23 : totalSlope(aType);
 }
 
-/// How many digits behind the point the resolution has; -1 for one that is written with an exponent.
+/// Returns the number of decimal places of the resolution, or -1 when its shortest text has an exponent.
 static int fractionDigits(double aResolution)
 {
     const std::string text = fhpDoubleToShortestText(aResolution);

@@ -9,13 +9,13 @@
 
 namespace FXP {
 
-/// Throws a message of the classes of types and values.
+/// Throws one of the messages of `messages.h`.
 template <class Message> [[noreturn]] void raise(Message aMessage = {})
 {
     throw foundation::core::except::Exception(std::move(aMessage));
 }
 
-/// Throws what an operation returned, if it is a diagnostic.
+/// Throws the text of a diagnostic as `fxpGeneralMsg` and frees it. Returns normally for null.
 inline void raiseIfStopped(tssvDiagnosticImpl* aDiagnostic)
 {
     if (aDiagnostic == nullptr) return;

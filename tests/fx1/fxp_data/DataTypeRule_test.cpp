@@ -115,7 +115,7 @@ TEST(DataTypeRule, MovesTheBinaryPointToWhereLeastIsLost)
     };
     const Case cases[] = {
         {u8, {3.0, 5.0}, 0},     {u8, {0.5, 1.5}, -1}, {s8, {-0.5, 0.0}, -1},
-        {u8, {0.1, 100.0}, 0}, // 0 and 100 are left
+        {u8, {0.1, 100.0}, 0}, // 0.1 quantizes to 0
         {u8, {1000.0}, 2},       {u8, {0.0}, -1000},   {makeType(FXP_MODE_SCALED_DOUBLE, true, 8), {3.0, 5.0}, -4},
         {kDoubleType, {0.5}, 0},
     };
@@ -191,7 +191,7 @@ TEST(FractionCorrection, OfReciprocals)
     const Case cases[] = {
         {sloped(1.25), sloped(1.6), "shift 1"},
         {sloped(1.25), sloped(1.0), "52429 as u16 e-16"},                 // 0.8
-        {sloped(1.0), makeFixedPoint(true, 4, 0, 1.0 + 1.0 / 64), "one"}, // as four bits have it
+        {sloped(1.0), makeFixedPoint(true, 4, 0, 1.0 + 1.0 / 64), "one"}, // the factor rounds to 1 in four bits
         {sloped(1.0), sloped(1.0), "none"},
         {sloped(1.25, 1.0), sloped(1.6), "none"},
     };

@@ -1,6 +1,7 @@
 #include <ktvarnex/fx1/fxp_data/DataType.h>
 
 #include "client/testClient.h"
+#include "fx1/fxp_data/values.h"
 #include "ownNames.h"
 
 #include <ktplatform/exception.h>
@@ -13,21 +14,10 @@
 
 namespace {
 
+using namespace ValueTest;
 using FXP::DataType;
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity(), kNaN = std::numeric_limits<double>::quiet_NaN();
-
-/// What a call throws; nothing if it gives an answer.
-template <class Call> std::string thrownBy(Call const& aCall)
-{
-    try {
-        aCall();
-        return {};
-    } catch (foundation::core::except::IMsgIDException const& exception) {
-        const std::string text = exception.what();
-        return text.substr(text.rfind(':') + 1);
-    }
-}
 
 std::string textOf(DataType const& aType)
 {
@@ -72,7 +62,7 @@ TEST(DataType, NamesTheFirstPartThatIsWrong)
         {0, 16, -kInfinity, 0.0, "NotfiniteSlopeAdjustFactor"},
         {0, 16, -1.0, 0.0, "NegativeZeroSlopeAdjustFactor"},
         {0, 16, 0.0, 0.0, "NegativeZeroSlopeAdjustFactor"},
-        {0, 200, 1.0, 0.0, ""},
+        {0, 200, 1.0, 0.0, "nothing"},
     };
     for (auto const& [mode, wordLength, slope, bias, expected] : cases)
         EXPECT_EQ(thrownBy([&] { DataType(fxpModeDataType(mode), true, wordLength, slope, 0, bias, {}); }), expected)
@@ -89,7 +79,7 @@ TEST(DataType, KnowsWhatItIs)
     const auto made = [](fxpModeDataType aMode, int aWordLength) {
         return DataType(aMode, true, aWordLength, 1.0, 0, 0.0, {});
     };
-    // Fixed point, float, true float, NaNs, nominally scaled.
+    // The columns are: fixed point, float, true float, has NaNs, nominally scaled.
     const struct {
         DataType type;
         char const* expected;
@@ -188,7 +178,7 @@ TEST(DataType, FitsInFloatingTypes)
 
 TEST(DataType, FitsInFixedPoint)
 {
-    // Every short type against every other one: each of its values must be one of the other's.
+    // Brute force over all pairs of short types: a type fits when each of its values is a value of the other.
     const auto holds = [](fxpDataTypeProp const& aType, int aEighths) {
         const int unit = 1 << (aType.fixedExponent + 3), stored = aEighths / unit;
         const int half = 1 << (aType.wordLength - 1);

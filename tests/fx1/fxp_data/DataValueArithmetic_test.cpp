@@ -1,3 +1,4 @@
+#include "fx1/fxp_data/values.h"
 #include "fx1/fxp_util/castClient.h"
 #include "fx1/fxp_util/plainArithmetic.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
@@ -14,6 +15,7 @@
 #include <random>
 #include <string>
 
+using namespace ValueTest;
 using namespace FXP;
 using namespace TessarilFixedPoint::data;
 using foundation::core::except::Exception;
@@ -30,7 +32,6 @@ DataType biased(DataType const& aType, double aBias)
     record.bias = aBias;
     return record;
 }
-DataValue value(DataType const& aType, Int128 aStored) { return {aType, fat(aType.getFxpDataTypeProp(), aStored)}; }
 DataValue number(DataType const& aType, double aValue) { return DataValue::fromDouble(aType, aValue, kFloorWrap); }
 DataValue number(double aValue) { return number(DataType::doubleT(), aValue); }
 Int128 stored(DataValue const& aValue)
@@ -38,7 +39,7 @@ Int128 stored(DataValue const& aValue)
     return loadStored(aValue.getFatVal(), aValue.getDataType().getFxpDataTypeProp());
 }
 
-/// One letter an event.
+/// Records one letter for each event.
 struct Letters final : MathLogger {
     void logOverflow() override { text += 'o'; }
     void logSaturation() override { text += 's'; }
@@ -59,7 +60,7 @@ TEST(DataValueArithmetic, UnderAModeKeepsTheFirstScaling)
         for (int b = -8; b < 8; ++b)
             for (const int rounding : {FXP_ROUND_FLOOR, FXP_ROUND_NEAR, FXP_ROUND_ZERO}) {
                 const MathMode mode(rounding, FXP_OVERFLOW_WRAP);
-                const DataValue x = value(first, a), y = value(second, b);
+                const DataValue x = valueOf(first, a), y = valueOf(second, b);
                 const double halves = rounded(b / 2.0, rounding);
                 EXPECT_EQ(x.add(y, mode).toDouble(), (a + halves) / 2) << a << ' ' << b;
                 EXPECT_EQ(x.minus(y, mode).toDouble(), (a - halves) / 2) << a << ' ' << b;
@@ -67,12 +68,40 @@ TEST(DataValueArithmetic, UnderAModeKeepsTheFirstScaling)
                 if (b == 0) continue;
                 EXPECT_EQ(x.divideBy(y, mode).toDouble(), rounded(4.0 * a / b, rounding) / 2) << a << ' ' << b;
             }
-    EXPECT_TRUE(value(first, 7).add(value(second, 7), kFloorWrap).getDataType().equals(s(128, 1)));
-    EXPECT_EQ(number(0.5).multiplyBy(value(first, 3), kFloorWrap).toDouble(), 0.75);
+    EXPECT_TRUE(valueOf(first, 7).add(valueOf(second, 7), kFloorWrap).getDataType().equals(s(128, 1)));
+    EXPECT_EQ(number(0.5).multiplyBy(valueOf(first, 3), kFloorWrap).toDouble(), 0.75);
 
     const DataValue most = DataValue::finiteMax(s(128));
-    EXPECT_EQ(stored(most.add(value(s(8), 1), kFloorSaturate)), stored(most));
-    EXPECT_EQ(stored(most.add(value(s(8), 1), kFloorWrap)), std::numeric_limits<Int128>::min());
+    EXPECT_EQ(stored(most.add(valueOf(s(8), 1), kFloorSaturate)), stored(most));
+    EXPECT_EQ(stored(most.add(valueOf(s(8), 1), kFloorWrap)), std::numeric_limits<Int128>::min());
+}
+
+// Every number here is a short binary fraction, so the doubles are exact up to the one division.
+TEST(DataValueArithmetic, UnderAModeRoundsBiasedProductsAndQuotientsOnce)
+{
+    const struct {
+        double slope, bias, otherBias;
+    } scalings[] = {{1.0, 3.0, 0.0}, {0.25, -100.0, 7.0}, {1.5, 0.25, -0.5}, {0.75, 0.0, 7.0}};
+    for (auto const& [slope, bias, otherBias] : scalings)
+        for (int a = -20; a < 20; ++a)
+            for (int b = -20; b < 20; ++b)
+                for (const int rounding : {FXP_ROUND_FLOOR, FXP_ROUND_NEAR, FXP_ROUND_ZERO}) {
+                    const MathMode mode(rounding, FXP_OVERFLOW_SATURATE);
+                    const DataValue x = valueOf(DataType::fixptT(true, 16, slope, bias), a);
+                    const DataValue y = valueOf(biased(s(16, 1), otherBias), b);
+                    const double p = x.toDouble(), q = y.toDouble();
+                    ASSERT_EQ(double(stored(x.multiplyBy(y, mode))), rounded((p * q - bias) / slope, rounding))
+                        << p << " * " << q << ", slope " << slope << ", rounding " << rounding;
+                    if (q == 0.0) continue;
+                    ASSERT_EQ(double(stored(x.divideBy(y, mode))), rounded((p - bias * q) / (slope * q), rounding))
+                        << p << " / " << q << ", slope " << slope << ", rounding " << rounding;
+                }
+
+    const DataValue five = valueOf(biased(u(8), 3.0), 2), most = DataValue::finiteMax(biased(u(128), 3.0));
+    EXPECT_EQ(stored(five.divideBy(valueOf(s(8), 0), kFloorWrap)), stored(most));
+    EXPECT_EQ(stored(most.multiplyBy(five, kFloorSaturate)), stored(most));
+    EXPECT_EQ(stored(five.multiplyBy(valueOf(s(8), -1), kFloorSaturate)), 0);
+    EXPECT_EQ(stored(five.multiplyBy(valueOf(s(8), -1), kFloorWrap)), -8); // 2^128 - 8
 }
 
 TEST(DataValueArithmetic, UnderAControlTellsEachKindOfEventOnce)
@@ -88,28 +117,29 @@ TEST(DataValueArithmetic, UnderAControlTellsEachKindOfEventOnce)
     };
     constexpr int wrap = FXP_OVERFLOW_WRAP, saturate = FXP_OVERFLOW_SATURATE;
     const Case cases[] = {
-        {"a sum saturates", kAdd, value(s(8), 100), value(s(8), 100), s(8), saturate, 127, "s"},
-        {"a sum wraps", kAdd, value(s(8), 100), value(s(8), 100), s(8), wrap, -56, "o"},
-        {"a sum of 128 bits saturates", kAdd, DataValue::finiteMax(u(128)), value(u(128), 1), u(128), saturate, 0x1p128,
-         "s"},
-        {"the output has room", kAdd, value(s(8), 100), value(s(8), 100), s(16), saturate, 200, ""},
-        {"a difference below zero", kMinus, value(u(8), 5), value(u(8), 7), u(8), saturate, 0, "s"},
-        {"a difference of unlike types", kMinus, value(u(8, 4), 40), value(s(8, 1), -3), s(16, 4), saturate, 4, ""},
-        {"biases add up", kAdd, value(biased(u(8), 1), 3), value(biased(u(8), 2), 4), biased(u(8), 5), wrap, 10, ""},
-        {"biases cancel", kMinus, value(biased(s(8), 9), 3), value(biased(s(8), 2), 4), s(8), wrap, 6, ""},
-        {"a bias beside a double", kAdd, value(biased(u(8), -40), 65), number(1.0), s(16), saturate, 26, ""},
-        {"a bias behind a single", kMinus, number(DataType::singleT(), 1), value(biased(u(8), -40), 65),
+        {"a sum saturates", kAdd, valueOf(s(8), 100), valueOf(s(8), 100), s(8), saturate, 127, "s"},
+        {"a sum wraps", kAdd, valueOf(s(8), 100), valueOf(s(8), 100), s(8), wrap, -56, "o"},
+        {"a sum of 128 bits saturates", kAdd, DataValue::finiteMax(u(128)), valueOf(u(128), 1), u(128), saturate,
+         0x1p128, "s"},
+        {"the output has room", kAdd, valueOf(s(8), 100), valueOf(s(8), 100), s(16), saturate, 200, ""},
+        {"a difference below zero", kMinus, valueOf(u(8), 5), valueOf(u(8), 7), u(8), saturate, 0, "s"},
+        {"a difference of unlike types", kMinus, valueOf(u(8, 4), 40), valueOf(s(8, 1), -3), s(16, 4), saturate, 4, ""},
+        {"biases add up", kAdd, valueOf(biased(u(8), 1), 3), valueOf(biased(u(8), 2), 4), biased(u(8), 5), wrap, 10,
+         ""},
+        {"biases cancel", kMinus, valueOf(biased(s(8), 9), 3), valueOf(biased(s(8), 2), 4), s(8), wrap, 6, ""},
+        {"a bias beside a double", kAdd, valueOf(biased(u(8), -40), 65), number(1.0), s(16), saturate, 26, ""},
+        {"a bias behind a single", kMinus, number(DataType::singleT(), 1), valueOf(biased(u(8), -40), 65),
          biased(s(16), 3), wrap, -24, ""},
-        {"biases into a scaled double", kAdd, value(biased(u(8), -40), 65), value(biased(u(8), 2), 1),
+        {"biases into a scaled double", kAdd, valueOf(biased(u(8), -40), 65), valueOf(biased(u(8), 2), 1),
          DataType::scaledDoubleT(true, 16, -2, 1.5, 4.0), saturate, 28, ""},
-        {"a half into a short word", kAdd, number(DataType::halfT(), 2.5), value(biased(u(8), -40), 65), s(8, 1),
+        {"a half into a short word", kAdd, number(DataType::halfT(), 2.5), valueOf(biased(u(8), -40), 65), s(8, 1),
          saturate, 27.5, ""},
         {"booleans count", kAdd, number(DataType::booleanT(), 1), number(DataType::booleanT(), 1), u(8), saturate, 2,
          ""},
-        {"into a double", kAdd, value(s(8, 2), 5), number(0.1), DataType::doubleT(), saturate, 1.25 + 0.1, ""},
-        {"a product saturates", kMultiply, value(s(8), 100), value(s(8), 100), s(8), saturate, 127, "s"},
-        {"a quotient", kDivide, value(s(8), 100), value(s(8, 2), -6), s(16, 1), saturate, -67, ""},
-        {"a division by zero", kDivide, value(s(8), 1), value(s(8), 0), s(8), saturate, 127, "d"},
+        {"into a double", kAdd, valueOf(s(8, 2), 5), number(0.1), DataType::doubleT(), saturate, 1.25 + 0.1, ""},
+        {"a product saturates", kMultiply, valueOf(s(8), 100), valueOf(s(8), 100), s(8), saturate, 127, "s"},
+        {"a quotient", kDivide, valueOf(s(8), 100), valueOf(s(8, 2), -6), s(16, 1), saturate, -67, ""},
+        {"a division by zero", kDivide, valueOf(s(8), 1), valueOf(s(8), 0), s(8), saturate, 127, "d"},
     };
     for (Case const& test : cases) {
         Letters logger;
@@ -121,7 +151,7 @@ TEST(DataValueArithmetic, UnderAControlTellsEachKindOfEventOnce)
     }
 }
 
-// The sum that skips the target's types, against the same stored integers under a slope, which never takes that road.
+// Compares the fast path with the same stored integers under a slope adjustment, which always take the general path.
 TEST(DataValueArithmetic, AddsBinaryPointsAsItAddsOtherScalings)
 {
     std::mt19937_64 random(14);
@@ -132,7 +162,7 @@ TEST(DataValueArithmetic, AddsBinaryPointsAsItAddsOtherScalings)
     };
     const auto anyValue = [&] {
         const Int128 bits = Int128(Uint128{random()} << 64 | random());
-        return value(anyType(), bits >> (below(2) == 0 ? 0 : below(128)));
+        return valueOf(anyType(), bits >> (below(2) == 0 ? 0 : below(128)));
     };
     const auto sloped = [](DataType const& aType) {
         fxpDataTypeProp record = aType.getFxpDataTypeProp();
@@ -164,7 +194,7 @@ TEST(DataValueArithmetic, IsHeardByAControlMadeFromTheDefaultContext)
 {
     Letters logger;
     MathControl control(DataValue::getDefaultBlockProperties()->getFxpClientProp(), kFloorSaturate, &logger);
-    value(s(16), 300).convert(s(8), control);
+    valueOf(s(16), 300).convert(s(8), control);
     EXPECT_EQ(logger.text, "s");
 }
 
@@ -178,7 +208,7 @@ TEST(DataValueArithmetic, AddsInSingleWhereHalfIsntStrict)
     // A half holds 2050, but not 2049.
     for (const double expected : {2050.0, 2048.0}) {
         MathControl control(&client, MathMode(FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE), nullptr);
-        EXPECT_EQ(value(s(16), 2049).add(DataType::halfT(), value(s(16), 1), control).toDouble(), expected);
+        EXPECT_EQ(valueOf(s(16), 2049).add(DataType::halfT(), valueOf(s(16), 1), control).toDouble(), expected);
         client.isStrict = true;
     }
 }
@@ -196,17 +226,17 @@ TEST(DataValueArithmetic, NegatesOnTheTarget)
     };
     constexpr int wrap = FXP_OVERFLOW_WRAP, saturate = FXP_OVERFLOW_SATURATE;
     const Case cases[] = {
-        {"the smallest value saturates", false, value(s(8), -128), s(8), saturate, 127, "s"},
-        {"the smallest value wraps", false, value(s(8), -128), s(8), wrap, -128, "o"},
-        {"an odd word length", false, value(s(12), 5), s(12), saturate, -5, ""},
-        {"int has room for it", true, value(s(8), -128), u(8), saturate, 128, ""},
-        {"int has room, the output hasn't", true, value(s(8), -128), s(8), saturate, 127, "s"},
-        {"an unsigned value in int", true, value(u(8), 5), s(16), saturate, -5, ""},
-        {"a bias that the unsigned type never sees", false, value(biased(u(8), -40), 5), DataType::booleanT(), saturate,
-         0, ""},
-        {"an unsigned value without int", false, value(u(8), 5), u(8), saturate, 0, ""},
-        {"an unsigned value wraps", false, value(u(8), 5), u(8), wrap, 251, "o"},
-        {"a bias changes its sign, too", false, value(biased(s(8), 3), 4), biased(s(8), -3), saturate, -7, ""},
+        {"the smallest value saturates", false, valueOf(s(8), -128), s(8), saturate, 127, "s"},
+        {"the smallest value wraps", false, valueOf(s(8), -128), s(8), wrap, -128, "o"},
+        {"an odd word length", false, valueOf(s(12), 5), s(12), saturate, -5, ""},
+        {"int has room for it", true, valueOf(s(8), -128), u(8), saturate, 128, ""},
+        {"int has room, the output hasn't", true, valueOf(s(8), -128), s(8), saturate, 127, "s"},
+        {"an unsigned value in int", true, valueOf(u(8), 5), s(16), saturate, -5, ""},
+        {"a bias that the unsigned type never sees", false, valueOf(biased(u(8), -40), 5), DataType::booleanT(),
+         saturate, 0, ""},
+        {"an unsigned value without int", false, valueOf(u(8), 5), u(8), saturate, 0, ""},
+        {"an unsigned value wraps", false, valueOf(u(8), 5), u(8), wrap, 251, "o"},
+        {"a bias changes its sign, too", false, valueOf(biased(s(8), 3), 4), biased(s(8), -3), saturate, -7, ""},
         {"a double", false, number(2.5), DataType::doubleT(), saturate, -2.5, ""},
     };
     CastClient micro;
@@ -223,22 +253,22 @@ TEST(DataValueArithmetic, MakesAMagnitudeUnsigned)
 {
     Letters logger;
     MathControl wrapping(nullptr, kFloorWrap, nullptr), saturating(nullptr, kFloorSaturate, &logger);
-    EXPECT_EQ(value(s(8), -128).abs(wrapping).toDouble(), 128);
-    EXPECT_TRUE(value(s(8), -128).abs(wrapping).getDataType().equals(u(8)));
-    EXPECT_EQ(value(s(8), -128).abs(saturating).toDouble(), 127);
+    EXPECT_EQ(valueOf(s(8), -128).abs(wrapping).toDouble(), 128);
+    EXPECT_TRUE(valueOf(s(8), -128).abs(wrapping).getDataType().equals(u(8)));
+    EXPECT_EQ(valueOf(s(8), -128).abs(saturating).toDouble(), 127);
     EXPECT_EQ(logger.text, "s");
-    EXPECT_TRUE(value(s(8), 5).abs(wrapping).getDataType().equals(s(8)));
+    EXPECT_TRUE(valueOf(s(8), 5).abs(wrapping).getDataType().equals(s(8)));
     EXPECT_EQ(number(-2.5).abs(wrapping).toDouble(), 2.5);
 
     FixPt_ReportOverflow(&saturating.getBlockProperties());
-    value(s(8), 5).abs(saturating);
+    valueOf(s(8), 5).abs(saturating);
     EXPECT_EQ(logger.text, "so") << "what is pending is reported for any value";
 }
 
 TEST(DataValueArithmetic, RefusesWhatHasNoRoom)
 {
     MathControl control;
-    const DataValue one = value(s(8), 1);
+    const DataValue one = valueOf(s(8), 1);
     const DataType tooLong = s(200);
     for (const Controlled operation : {kAdd, kMinus, kMultiply, kDivide})
         EXPECT_THROW((one.*operation)(tooLong, one, control), Exception<UnrecognizedFxpEncoding>);
@@ -253,10 +283,10 @@ TEST(DataValueComparison, KnowsUnlikeTypesAndNaNs)
         int order;
     };
     const Case cases[] = {
-        {value(s(8, 1), 3), number(1.5), 0},
-        {value(u(8), 200), value(s(8), -1), 1},
+        {valueOf(s(8, 1), 3), number(1.5), 0},
+        {valueOf(u(8), 200), valueOf(s(8), -1), 1},
         {DataValue::finiteMax(u(128)), DataValue::finiteMin(s(128)), 1},
-        {value(biased(u(8), -4), 3), value(s(8), 0), -1},
+        {valueOf(biased(u(8), -4), 3), valueOf(s(8), 0), -1},
         {nan, nan, 2},
         {number(1.0), nan, 2},
     };
@@ -271,14 +301,14 @@ TEST(DataValueComparison, KnowsUnlikeTypesAndNaNs)
         EXPECT_EQ(first.isGreaterThan(second, control), isNumber && order > 0);
         EXPECT_EQ(first.isGreaterThanOrEqual(second, nullptr), isNumber && order >= 0);
     }
-    EXPECT_TRUE(DataValueComparator::equal(number(2.5), value(s(8, 1), 5)));
+    EXPECT_TRUE(DataValueComparator::equal(number(2.5), valueOf(s(8, 1), 5)));
 }
 
 TEST(DataValueComparison, ThatTheClientStopsSaysLess)
 {
     CastBlock block;
     block.client->setHoldErrorFlag();
-    EXPECT_TRUE(number(5.0).isLessThan(value(s(8), 1), static_cast<fxpBlockProperties*>(&block)));
+    EXPECT_TRUE(number(5.0).isLessThan(valueOf(s(8), 1), static_cast<fxpBlockProperties*>(&block)));
 }
 
 TEST(DataValueBits, StayInTheWordOfTheFirstValue)
@@ -289,25 +319,25 @@ TEST(DataValueBits, StayInTheWordOfTheFirstValue)
         DataValue result;
         int expected;
     } cases[] = {
-        {"left, over the top", value(s(8), 0x61).fixptShiftLeft(1), -62},
-        {"right with the sign", value(s(8), -3).fixptShiftRightArith(1), -2},
-        {"right with zeros", value(s(8), -3).fixptShiftRightLogical(1), 126},
-        {"right by nothing less than all", value(s(8), -3).fixptShiftRightLogical(200), 0},
-        {"right by a negative count", value(s(8), -3).fixptShiftArith(-2), -12},
-        {"or with a longer value", value(s(8), 1).fixptBitwiseOr(value(u(16), 0x1F0)), -15},
-        {"and with a longer value", value(s(8), -1).fixptBitwiseAnd(value(u(16), 0x1F0)), -16},
-        {"xor with a longer value", value(s(8), 1).fixptBitwiseXor(value(u(16), 0x100)), 1},
-        {"not, unsigned", value(u(8), 0x0F).fixptBitwiseNot(control), 0xF0},
-        {"not, signed", value(s(8), 0).fixptBitwiseNot(control), -1},
+        {"left, over the top", valueOf(s(8), 0x61).fixptShiftLeft(1), -62},
+        {"right with the sign", valueOf(s(8), -3).fixptShiftRightArith(1), -2},
+        {"right with zeros", valueOf(s(8), -3).fixptShiftRightLogical(1), 126},
+        {"right by nothing less than all", valueOf(s(8), -3).fixptShiftRightLogical(200), 0},
+        {"right by a negative count", valueOf(s(8), -3).fixptShiftArith(-2), -12},
+        {"or with a longer value", valueOf(s(8), 1).fixptBitwiseOr(valueOf(u(16), 0x1F0)), -15},
+        {"and with a longer value", valueOf(s(8), -1).fixptBitwiseAnd(valueOf(u(16), 0x1F0)), -16},
+        {"xor with a longer value", valueOf(s(8), 1).fixptBitwiseXor(valueOf(u(16), 0x100)), 1},
+        {"not, unsigned", valueOf(u(8), 0x0F).fixptBitwiseNot(control), 0xF0},
+        {"not, signed", valueOf(s(8), 0).fixptBitwiseNot(control), -1},
         {"not of a boolean", number(DataType::booleanT(), 1).fixptBitwiseNot(control), 0},
-        {"right by the most negative count", value(s(8), -3).fixptShiftArith(std::numeric_limits<int>::min()), 0},
-        {"a region", value(u(16), 0xABC).getBitRegion(4, 8), 0xAB},
-        {"a region over the top", value(u(16), 0xABC).getBitRegion(8, 16), 0xA},
-        {"no sign goes on above the word", value(s(16), -1).getBitRegion(8, 24), 0xFFFF},
-        {"a region across words", value(u(80), Int128{0xABCDEF} << 56).getBitRegion(60, 12), 0xCDE},
+        {"right by the most negative count", valueOf(s(8), -3).fixptShiftArith(std::numeric_limits<int>::min()), 0},
+        {"a region", valueOf(u(16), 0xABC).getBitRegion(4, 8), 0xAB},
+        {"a region over the top", valueOf(u(16), 0xABC).getBitRegion(8, 16), 0xA},
+        {"no sign goes on above the word", valueOf(s(16), -1).getBitRegion(8, 24), 0xFFFF},
+        {"a region across words", valueOf(u(80), Int128{0xABCDEF} << 56).getBitRegion(60, 12), 0xCDE},
     };
     for (auto const& [name, result, expected] : cases) EXPECT_EQ(int(stored(result)), expected) << name;
-    EXPECT_TRUE(value(s(16), -1).getBitRegion(8, 24).getDataType().equals(u(24)));
+    EXPECT_TRUE(valueOf(s(16), -1).getBitRegion(8, 24).getDataType().equals(u(24)));
 }
 
 TEST(DataValueBits, AreRefusedWhereThereAreNone)
@@ -323,19 +353,19 @@ TEST(DataValueBits, AreRefusedWhereThereAreNone)
     }
     for (const auto shift :
          {&DataValue::fixptShiftLeft, &DataValue::fixptShiftRightLogical, &DataValue::fixptShiftRightArith})
-        EXPECT_THROW((value(s(8), 1).*shift)(-1), Refusal);
-    EXPECT_THROW(value(s(8), 1).getBitRegion(-1, 4), Refusal);
-    EXPECT_THROW(number(1.0).fixptBitwiseAnd(value(s(8), 1)), Exception<fxpDefaultMsg>);
+        EXPECT_THROW((valueOf(s(8), 1).*shift)(-1), Refusal);
+    EXPECT_THROW(valueOf(s(8), 1).getBitRegion(-1, 4), Refusal);
+    EXPECT_THROW(number(1.0).fixptBitwiseAnd(valueOf(s(8), 1)), Exception<fxpDefaultMsg>);
 }
 
 TEST(DataValueBits, AreReadAndWrittenInWords)
 {
-    DataValue changed = value(s(40), -1);
+    DataValue changed = valueOf(s(40), -1);
     EXPECT_EQ(changed.getU32BitRegion(3), ~0U);
     changed.setU32BitRegion(0x17F, 1);
     EXPECT_EQ(Uint128(stored(changed)), Uint128{0x7FFFFFFFFF});
 
-    // There are four words and no more.
+    // The storage has only four chunks.
     std::array<DataValue, 2> neighbours = {number(DataType::booleanT(), 1), number(2.5)};
     neighbours[0].setU32BitRegion(1, 4);
     EXPECT_EQ(neighbours[0].toDouble(), 1.0);
@@ -349,13 +379,14 @@ TEST(DataValueLogic, AsksBothSides)
     for (const double first : {0.0, 0.5})
         for (const double second : {0.0, -3.0}) {
             const bool a = first != 0.0, b = second != 0.0;
-            EXPECT_EQ(number(first).fixptLogicalAnd(value(s(8), int(second)), control).toDouble(), a && b);
-            EXPECT_EQ(number(first).fixptLogicalOr(value(s(8), int(second)), control).toDouble(), a || b);
+            EXPECT_EQ(number(first).fixptLogicalAnd(valueOf(s(8), int(second)), control).toDouble(), a && b);
+            EXPECT_EQ(number(first).fixptLogicalOr(valueOf(s(8), int(second)), control).toDouble(), a || b);
             EXPECT_EQ(number(first).fixptLogicalNot(control).toDouble(), !a);
         }
     EXPECT_EQ(number(1.0).performLogicalOperator(number(0.0), control, LogicalOp(7)).toDouble(), 1.0);
 
-    // Each side reports once. What this logger causes during the first report only comes out in a second one.
+    // Each operand's conversion reports once. An event that this logger causes during the first report shows only if
+    // the second conversion runs.
     struct : MathLogger {
         void logSaturation() override { FixPt_ReportOverflow(block); }
         void logOverflow() override { ++secondReports; }

@@ -1,3 +1,4 @@
+#include "fx1/fxp_data/values.h"
 #include "fx1/fxp_util/castClient.h"
 #include "fx1/fxp_util/plainArithmetic.h"
 #include "ownNames.h"
@@ -13,6 +14,7 @@
 #include <thread>
 #include <vector>
 
+using namespace ValueTest;
 using namespace FXP;
 using namespace TessarilFixedPoint::data;
 using foundation::core::except::Exception;
@@ -27,7 +29,6 @@ DataType u(int aLength, int aExponent = 0, double aSlope = 1.0, double aBias = 0
 {
     return makeFixedPoint(false, aLength, aExponent, aSlope, aBias);
 }
-DataValue value(DataType const& aType, Int128 aStored) { return {aType, fat(aType.getFxpDataTypeProp(), aStored)}; }
 DataValue number(DataType const& aType, double aValue)
 {
     return DataValue::fromDouble(aType, aValue, MathMode(FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE));
@@ -43,7 +44,7 @@ std::vector<DataValue> valuesOf(DataType const& aType)
 {
     std::vector<DataValue> values;
     const Range range(aType.getFxpDataTypeProp());
-    for (int stored = range.min; stored <= range.max; ++stored) values.push_back(value(aType, stored));
+    for (int stored = range.min; stored <= range.max; ++stored) values.push_back(valueOf(aType, stored));
     return values;
 }
 
@@ -99,20 +100,20 @@ TEST(DataValueFits, WithoutLosingABit)
         DataType type;
         bool expected;
     } cases[] = {
-        {"54 bits in a double", value(s(64), (Int128{1} << 53) + 1), full, false},
-        {"an even one in a double", value(s(64), (Int128{1} << 53) + 2), full, true},
-        {"a bias far above in a double", value(u(8, 0, 1.0, 0x1p60), 1), full, false},
-        {"a bias near by in a double", value(u(8, 0, 1.0, 0x1p50), 1), full, true},
-        {"beyond all doubles", value(u(8, 1020), 16), full, false},
-        {"beyond all doubles with the bias", value(u(8, 1020, 1.0, 0x1p1023), 8), full, false},
-        {"below all doubles", value(u(8, -1075), 1), full, false},
-        {"the smallest double", value(u(8, -1075), 2), full, true},
-        {"a slope that only rounds", value(u(8, -4, 1.6), 7), full, true},
-        {"a short slope that rounds", value(s(64, 0, 1.5), (Int128{1} << 52) + 1), full, false},
-        {"an eighth beside 2^47", value(s(64), Int128{1} << 47), s(64, 0, 1.0, 0.125), false},
-        {"a billionth beside 2^47", value(s(64), Int128{1} << 47), s(64, 0, 1.0, 1e-9), false},
-        {"a tenth beside 2^47", value(s(64, 0, 1.0, 0.1), Int128{1} << 47), s(64), false},
-        {"a third of a large decimal unit", value(s(64, -4, 1.6), (Int128{3} << 50) + 1), s(64, -2, 1.2), false},
+        {"54 bits in a double", valueOf(s(64), (Int128{1} << 53) + 1), full, false},
+        {"an even one in a double", valueOf(s(64), (Int128{1} << 53) + 2), full, true},
+        {"a bias far above in a double", valueOf(u(8, 0, 1.0, 0x1p60), 1), full, false},
+        {"a bias near by in a double", valueOf(u(8, 0, 1.0, 0x1p50), 1), full, true},
+        {"beyond all doubles", valueOf(u(8, 1020), 16), full, false},
+        {"beyond all doubles with the bias", valueOf(u(8, 1020, 1.0, 0x1p1023), 8), full, false},
+        {"below all doubles", valueOf(u(8, -1075), 1), full, false},
+        {"the smallest double", valueOf(u(8, -1075), 2), full, true},
+        {"a slope that only rounds", valueOf(u(8, -4, 1.6), 7), full, true},
+        {"a short slope that rounds", valueOf(s(64, 0, 1.5), (Int128{1} << 52) + 1), full, false},
+        {"an eighth beside 2^47", valueOf(s(64), Int128{1} << 47), s(64, 0, 1.0, 0.125), false},
+        {"a billionth beside 2^47", valueOf(s(64), Int128{1} << 47), s(64, 0, 1.0, 1e-9), false},
+        {"a tenth beside 2^47", valueOf(s(64, 0, 1.0, 0.1), Int128{1} << 47), s(64), false},
+        {"a third of a large decimal unit", valueOf(s(64, -4, 1.6), (Int128{3} << 50) + 1), s(64, -2, 1.2), false},
         {"a half that the slope doesn't divide", number(half, 2048), s(16, 0, 1.5), false},
         {"a half that it does", number(half, 2046), s(16, 0, 1.5), true},
         {"a single that the slope doesn't divide", number(single, 0x1p24), s(32, 0, 1.5), false},
@@ -121,12 +122,12 @@ TEST(DataValueFits, WithoutLosingABit)
         {"0.3 in tenths", number(0.3), s(8, -4, 1.6), true},
         {"the single 0.3 in tenths", number(single, 0.3), s(8, -4, 1.6), false},
         {"1.1 above a tenth", number(1.1), s(8, 0, 1.0, 0.1), true},
-        {"25 bits in a single", value(s(32), (1 << 24) + 1), single, false},
+        {"25 bits in a single", valueOf(s(32), (1 << 24) + 1), single, false},
         {"beyond all singles", number(1e300), single, false},
         {"an infinity in a half", number(infinity), half, true},
-        {"12 bits in a half", value(s(16), 2049), half, false},
-        {"the largest half", value(u(16), 65504), half, true},
-        {"beyond all halves", value(u(17), 65536), half, false},
+        {"12 bits in a half", valueOf(s(16), 2049), half, false},
+        {"the largest half", valueOf(u(16), 65504), half, true},
+        {"beyond all halves", valueOf(u(17), 65536), half, false},
         {"an infinity in an integer", number(infinity), s(8), false},
         {"53 bits behind the point", number(1.0 + 0x1p-52), s(64, -51), false},
         {"53 bits with their place", number(1.0 + 0x1p-52), s(64, -52), true},
@@ -134,41 +135,41 @@ TEST(DataValueFits, WithoutLosingABit)
         {"one of 128 too many", DataValue::finiteMax(s(128)), s(128, 1), false},
         {"true in one bit", number(DataType::booleanT(), 1), u(1), true},
         {"true in a sign", number(DataType::booleanT(), 1), s(1), false},
-        {"two in a boolean", value(u(8), 2), DataType::booleanT(), false},
+        {"two in a boolean", valueOf(u(8), 2), DataType::booleanT(), false},
         {"a scaled double", scaledDouble(3.0, -1), s(8), false},
         {"a scaled double at its point", scaledDouble(3.0, -1), s(8, -1), true},
         {"a scaled double that is no number", scaledDouble(infinity, 0), s(8), false},
-        {"in a scaled double", value(s(8), 3), scaledDouble(0, -1).getDataType(), true},
-        {"in a scaled double of another slope", value(s(8, 0, 1.5), 3), scaledDouble(0, -1).getDataType(), false},
+        {"in a scaled double", valueOf(s(8), 3), scaledDouble(0, -1).getDataType(), true},
+        {"in a scaled double of another slope", valueOf(s(8, 0, 1.5), 3), scaledDouble(0, -1).getDataType(), false},
     };
     for (auto const& [name, value, type, expected] : cases) EXPECT_EQ(value.fitsIn(type, nullptr), expected) << name;
     EXPECT_TRUE(bool(number(0.5).fitsInHalf()));
     EXPECT_TRUE(bool(!number(0.1).fitsInSingle()));
-    EXPECT_FALSE(value(u(32), 1U << 31).fitsInHostInt(nullptr));
+    EXPECT_FALSE(valueOf(u(32), 1U << 31).fitsInHostInt(nullptr));
     EXPECT_THROW(number(1.0).fitsIn(s(200), nullptr), Exception<UnrecognizedFxpEncoding>);
 }
 
-// No double is 0.1 or 0.3, and multiples of both are rounded once more.
+// Neither 0.1 nor 0.3 is exact as a double, and their multiples are rounded again.
 TEST(DataValueFits, BetweenDecimalSlopes)
 {
     const DataType tenths = u(8, -4, 1.6), threeTenths = u(12, -2, 1.2);
     for (int stored = 0; stored < 256; ++stored) {
-        EXPECT_EQ(value(tenths, stored).fitsIn(threeTenths, nullptr), stored % 3 == 0) << stored;
-        EXPECT_EQ(value(threeTenths, stored).fitsIn(tenths, nullptr), stored * 3 < 256) << stored;
+        EXPECT_EQ(valueOf(tenths, stored).fitsIn(threeTenths, nullptr), stored % 3 == 0) << stored;
+        EXPECT_EQ(valueOf(threeTenths, stored).fitsIn(tenths, nullptr), stored * 3 < 256) << stored;
     }
-    // Beyond the precision of a double only what is exact counts.
+    // Beyond the precision of a double there is no allowance for rounding.
     const Int128 large = Int128{1} << 100;
-    EXPECT_TRUE(value(s(128), large + 1).fitsIn(s(128, 0, 1.0, 3.0), nullptr));
-    EXPECT_FALSE(value(s(128, -1), large + 1).fitsIn(s(128, 0, 1.0, 3.0), nullptr));
-    EXPECT_TRUE(value(s(128), 3 * large + 3).fitsIn(s(128, 0, 1.5), nullptr));
-    EXPECT_FALSE(value(s(128), 3 * large + 1).fitsIn(s(128, 0, 1.5), nullptr));
-    EXPECT_FALSE(value(s(128), 3 * large + 3).fitsIn(s(100, 0, 1.5), nullptr));
-    EXPECT_FALSE(value(s(64, -50), 3 * (Int128{1} << 50) + 1).fitsIn(s(8, 0, 1.0, 1.0), nullptr));
+    EXPECT_TRUE(valueOf(s(128), large + 1).fitsIn(s(128, 0, 1.0, 3.0), nullptr));
+    EXPECT_FALSE(valueOf(s(128, -1), large + 1).fitsIn(s(128, 0, 1.0, 3.0), nullptr));
+    EXPECT_TRUE(valueOf(s(128), 3 * large + 3).fitsIn(s(128, 0, 1.5), nullptr));
+    EXPECT_FALSE(valueOf(s(128), 3 * large + 1).fitsIn(s(128, 0, 1.5), nullptr));
+    EXPECT_FALSE(valueOf(s(128), 3 * large + 3).fitsIn(s(100, 0, 1.5), nullptr));
+    EXPECT_FALSE(valueOf(s(64, -50), 3 * (Int128{1} << 50) + 1).fitsIn(s(8, 0, 1.0, 1.0), nullptr));
 }
 
 TEST(DataValueFits, TellsTheClientOfABlockOnly)
 {
-    const DataValue tooLarge = value(s(64), 300);
+    const DataValue tooLarge = valueOf(s(64), 300);
     CastBlock block;
     fxpLogStruct_tag& log = *block.client->getFxpLogs();
     log.overflows = log.divisionsByZero = 7;
@@ -195,7 +196,7 @@ TEST(DataValueFits, TellsTheClientOfABlockOnly)
 TEST(DataValueFits, AnswersTwoThreadsAsOne)
 {
     const auto countWrong = [](int& aWrong) {
-        const DataValue tooLarge = value(s(64), 300), small = value(s(64), 100);
+        const DataValue tooLarge = valueOf(s(64), 300), small = valueOf(s(64), 100);
         for (int round = 0; round < 20000; ++round)
             aWrong += tooLarge.fitsIn(s(8), nullptr) + !small.fitsIn(s(8), nullptr) +
                       tooLarge.fitsIn(s(8, 0, 1.5), DataValue::getDefaultBlockProperties());
@@ -216,15 +217,15 @@ TEST(DataValueQueries, FindTheSign)
             EXPECT_EQ(value.isZero(nullptr), number == 0.0) << number;
         }
     // As a double the value is 0.
-    EXPECT_TRUE(value(u(64, 0, 1.0, -0x1p60), (Int128{1} << 60) + 1).isLargeThanZero(nullptr));
-    // The product is not quite 1, and no double shows it.
-    EXPECT_TRUE(value(u(8, -4, 1.6, -1.0), 10).isZero(nullptr));
+    EXPECT_TRUE(valueOf(u(64, 0, 1.0, -0x1p60), (Int128{1} << 60) + 1).isLargeThanZero(nullptr));
+    // The product differs from 1 by less than a double resolves.
+    EXPECT_TRUE(valueOf(u(8, -4, 1.6, -1.0), 10).isZero(nullptr));
 
     // The sum with the bias would have two billion bits.
     for (const int length : {8, 64})
         for (const int stored : {-1, 0, 1}) {
-            EXPECT_EQ(value(s(length, 2000000000, 1.5, 3.0), stored).isNegative(nullptr), stored < 0) << stored;
-            EXPECT_TRUE(value(s(length, -2000000000, 1.5, -3.0), stored).isNegative(nullptr)) << stored;
+            EXPECT_EQ(valueOf(s(length, 2000000000, 1.5, 3.0), stored).isNegative(nullptr), stored < 0) << stored;
+            EXPECT_TRUE(valueOf(s(length, -2000000000, 1.5, -3.0), stored).isNegative(nullptr)) << stored;
         }
 
     const DataValue nan = number(std::numeric_limits<double>::quiet_NaN());
@@ -246,33 +247,33 @@ TEST(DataValueQueries, FindIntegers)
         {"7.0", number(7.0), true, false},
         {"2.5", number(2.5), false, false},
         {"infinite", number(1.0 / 0.0), false, false},
-        {"6", value(s(8), 6), true, true},
-        {"7", value(s(8), 7), true, false},
-        {"3.5 with a bias", value(s(16, 0, 1.0, 0.5), 3), false, false},
-        {"4 with a bias", value(s(16, -1, 1.0, 0.5), 7), true, true},
+        {"6", valueOf(s(8), 6), true, true},
+        {"7", valueOf(s(8), 7), true, false},
+        {"3.5 with a bias", valueOf(s(16, 0, 1.0, 0.5), 3), false, false},
+        {"4 with a bias", valueOf(s(16, -1, 1.0, 0.5), 7), true, true},
         {"1.5 as a scaled double", scaledDouble(3.0, -1), false, false},
         {"6 as a scaled double", scaledDouble(3.0, 1), true, true},
-        {"a half that a double rounds away", value(s(64, 0, 1.5), (Int128{1} << 52) + 1), false, false},
-        {"odd and long", value(s(128), large + 1), true, false},
-        {"even and long", value(s(128), large + 2), true, true},
-        {"long, with a half", value(s(128, -1), large + 1), false, false},
-        {"beyond 128 bits", value(s(128, 5), large + 1), true, true},
-        {"beyond 128 bits, below zero", value(s(128, 5), -large - 1), true, true},
-        {"times 2.5, odd", value(s(128, 1, 1.25), large + 1), false, false},
-        {"times 2.5, even", value(s(128, 1, 1.25), large + 2), true, false},
-        {"times 24 by a slope below 1", value(s(128, 5, 0.75), large + 1), true, true},
-        {"times 1.5, beyond 128 bits", value(u(128, 0, 1.5), -2), true, false},
-        {"33, though 33 / 1.1 isn't 30 in doubles", value(u(16, 0, 1.1), 30), true, false},
-        {"a slope that is no number", value(s(128, 5, nan), large + 1), false, false},
-        {"no slope", value(s(128, 5, 0.0), large + 1), false, false},
+        {"a half that a double rounds away", valueOf(s(64, 0, 1.5), (Int128{1} << 52) + 1), false, false},
+        {"odd and long", valueOf(s(128), large + 1), true, false},
+        {"even and long", valueOf(s(128), large + 2), true, true},
+        {"long, with a half", valueOf(s(128, -1), large + 1), false, false},
+        {"beyond 128 bits", valueOf(s(128, 5), large + 1), true, true},
+        {"beyond 128 bits, below zero", valueOf(s(128, 5), -large - 1), true, true},
+        {"times 2.5, odd", valueOf(s(128, 1, 1.25), large + 1), false, false},
+        {"times 2.5, even", valueOf(s(128, 1, 1.25), large + 2), true, false},
+        {"times 24 by a slope below 1", valueOf(s(128, 5, 0.75), large + 1), true, true},
+        {"times 1.5, beyond 128 bits", valueOf(u(128, 0, 1.5), -2), true, false},
+        {"33, though 33 / 1.1 isn't 30 in doubles", valueOf(u(16, 0, 1.1), 30), true, false},
+        {"a slope that is no number", valueOf(s(128, 5, nan), large + 1), false, false},
+        {"no slope", valueOf(s(128, 5, 0.0), large + 1), false, false},
     };
     for (auto const& [name, value, isInteger, isEven] : cases) {
         EXPECT_EQ(value.isInteger(), isInteger) << name;
         EXPECT_EQ(value.isEvenInteger(), isEven) << name;
     }
-    EXPECT_THROW(value(s(128, 0, 1.0, 0.5), large + 1).isInteger(), Exception<DTBiasNotZero>);
-    EXPECT_THROW(value(s(64, 0, 1.0, 0.1), Int128{1} << 47).isInteger(), Exception<DTBiasNotZero>);
-    EXPECT_THROW(value(s(128, 0, 1.0, nan), large + 1).isInteger(), Exception<DTBiasNotZero>);
+    EXPECT_THROW(valueOf(s(128, 0, 1.0, 0.5), large + 1).isInteger(), Exception<DTBiasNotZero>);
+    EXPECT_THROW(valueOf(s(64, 0, 1.0, 0.1), Int128{1} << 47).isInteger(), Exception<DTBiasNotZero>);
+    EXPECT_THROW(valueOf(s(128, 0, 1.0, nan), large + 1).isInteger(), Exception<DTBiasNotZero>);
     EXPECT_THROW(number(DataType::booleanT(), 1).isEvenInteger(), Exception<NotSupportBoolean>);
 }
 
@@ -283,33 +284,39 @@ TEST(DataValueQueries, FindPowersOfTwo)
         int log2;
     } powers[] = {
         {number(8.0), 3},
-        {value(s(8, -3), 4), -1},
-        {value(u(8, 0, 1.0, 1.0), 3), 2},
-        {value(u(128, 1000), Int128{1} << 127), 1127},
+        {valueOf(s(8, -3), 4), -1},
+        {valueOf(u(8, 0, 1.0, 1.0), 3), 2},
+        {valueOf(u(128, 1000), Int128{1} << 127), 1127},
         {scaledDouble(0.25, 2000), 1998},
     };
     for (auto const& [value, log2] : powers) {
         EXPECT_TRUE(value.isPower2(nullptr)) << log2;
         EXPECT_EQ(value.log2Value(nullptr), log2);
     }
-    const DataValue others[] = {number(0.75),           number(0.0),          number(-4.0),
-                                number(1.0 / 0.0),      value(s(8), -128),    value(s(8), 6),
-                                value(u(8, 0, 1.5), 4), scaledDouble(3.0, 1), scaledDouble(0.0 / 0.0, 1)};
+    const DataValue others[] = {number(0.75),
+                                number(0.0),
+                                number(-4.0),
+                                number(1.0 / 0.0),
+                                valueOf(s(8), -128),
+                                valueOf(s(8), 6),
+                                valueOf(u(8, 0, 1.5), 4),
+                                scaledDouble(3.0, 1),
+                                scaledDouble(0.0 / 0.0, 1)};
     for (DataValue const& other : others) {
         EXPECT_FALSE(other.isPower2(nullptr)) << other.toDouble();
         EXPECT_THROW(other.log2Value(nullptr), Exception<DTNotPower2>) << other.toDouble();
     }
 
-    EXPECT_EQ(value(u(8), 200).floorLog2Value(), 7);
+    EXPECT_EQ(valueOf(u(8), 200).floorLog2Value(), 7);
     EXPECT_EQ(DataValue::finiteMax(u(128)).floorLog2Value(), 127);
-    for (DataValue const& other : {value(s(8), 0), value(s(8), -1), value(s(8, 1), 1), number(4.0)})
+    for (DataValue const& other : {valueOf(s(8), 0), valueOf(s(8), -1), valueOf(s(8, 1), 1), number(4.0)})
         EXPECT_THROW(other.floorLog2Value(), Exception<fxpDefaultMsg>) << other.toDouble();
 
     MathControl control;
-    EXPECT_TRUE(value(s(16), -1).isNegativeOne(control, nullptr));
-    EXPECT_FALSE(value(s(16), -2).isNegativeOne(control, nullptr));
-    EXPECT_FALSE(value(s(16), 1).isNegativeOne(control, nullptr));
+    EXPECT_TRUE(valueOf(s(16), -1).isNegativeOne(control, nullptr));
+    EXPECT_FALSE(valueOf(s(16), -2).isNegativeOne(control, nullptr));
+    EXPECT_FALSE(valueOf(s(16), 1).isNegativeOne(control, nullptr));
     MathControl saturating = MathControl::createFullPrecisionFloorSatMathControl();
-    EXPECT_FALSE(value(s(2), -2).isNegativeOne(saturating, nullptr));
-    EXPECT_TRUE(value(s(1), -1).isNegativeOne(saturating, nullptr));
+    EXPECT_FALSE(valueOf(s(2), -2).isNegativeOne(saturating, nullptr));
+    EXPECT_TRUE(valueOf(s(1), -1).isNegativeOne(saturating, nullptr));
 }

@@ -1,5 +1,6 @@
 #include <ktvarnex/fx1/fxp_data/DataValue.h>
 
+#include "fx1/fxp_data/values.h"
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
 
@@ -13,6 +14,7 @@
 #include <limits>
 #include <string>
 
+using namespace ValueTest;
 using FXP::DataType;
 using FXP::DataValue;
 using FXP::MathControl;
@@ -28,16 +30,7 @@ DataType fixed(bool aIsSigned, int aWordLength, int aFixedExponent = 0, double a
     return makeFixedPoint(aIsSigned, aWordLength, aFixedExponent, aSlope, aBias);
 }
 
-DataValue valueOf(DataType const& aType, Uint128 aStored)
-{
-    DataValue value(aType, {});
-    FXP::DataStorage storage;
-    storeBits(storage, aType.getFxpDataTypeProp(), aStored);
-    value.setFatVal(storage);
-    return value;
-}
-
-/// A floating value as it is stored.
+/// Returns a floating value with the given stored double.
 DataValue numberOf(DataType const& aType, double aStored)
 {
     FXP::DataStorage storage = {};
@@ -51,17 +44,6 @@ bool operator==(DataValue const& aFirst, DataValue const& aSecond)
 {
     return sameType(aFirst.getDataType().getFxpDataTypeProp(), aSecond.getDataType().getFxpDataTypeProp()) &&
            bits(aFirst) == bits(aSecond);
-}
-
-/// The ID of the message that a call throws, with its text if it has one.
-template <class Call> std::string thrownBy(Call const& aCall)
-{
-    try {
-        aCall();
-    } catch (foundation::core::except::IMsgIDException const& thrown) {
-        return std::string(thrown.what()).substr(std::strlen("TessarilFixedPoint:data:"));
-    }
-    return "nothing";
 }
 
 std::string textOf(DataValue const& aValue, bool aIsVerbose = false)
@@ -299,7 +281,7 @@ TEST(DataValue, MovesZerosBetweenBitsAndScaling)
     EXPECT_TRUE(number.removeTrailingZeros() == number);
     EXPECT_TRUE(number.fixptShrinkWordLength() == number);
 
-    // 40 in a type of steps of 1.5 * 2^-1: what counts is the integer, which the type then weighs anew
+    // 40 is cast as a plain integer; the type's slope of 1.5 * 2^-1 plays no part in the cast.
     DataType type = fixed(true, 8, -1, 1.5, 3.0);
     EXPECT_TRUE(number.fxpQuantizeStoredInteger(type, FXP_KEEP_TRAILING_ZEROS, kNearest) ==
                 valueOf(fixed(true, 8), 40));

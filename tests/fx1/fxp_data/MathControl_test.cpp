@@ -40,7 +40,7 @@ TEST(MathMode, IsWrittenInWords)
 TEST(MathControl, TellsEachKindOfEventOnce)
 {
     TestClient client;
-    client.getFxpLogs()->saturations = 5; // of old
+    client.getFxpLogs()->saturations = 5; // counted before the control exists
     Listener listener;
     MathControl control(&client, MathMode(FXP_ROUND_NEAR, FXP_OVERFLOW_WRAP), &listener);
     control.reportMathEvents();

@@ -1,6 +1,7 @@
 #include <ktvarnex/fx1/fxp_data/fatText.h>
 
 #include "client/testClient.h"
+#include "fx1/fxp_util/plainArithmetic.h"
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
 
@@ -17,24 +18,17 @@ namespace {
 
 constexpr Int128 kSmallest = Int128(Uint128{1} << 127);
 
-fxpScalarOversized stored(fxpDataTypeProp const& aType, Int128 aValue)
-{
-    fxpScalarOversized value;
-    storeBits(value, aType, Uint128(aValue));
-    return value;
-}
-
 std::string decimal(fxpDataTypeProp const& aType, Int128 aValue, fxpBlockProperties* aBlock = nullptr)
 {
     std::string text;
-    EXPECT_EQ(fhpConvertFat2DecTxt(aBlock, aType, stored(aType, aValue), text), nullptr);
+    EXPECT_EQ(fhpConvertFat2DecTxt(aBlock, aType, fat(aType, aValue), text), nullptr);
     return text;
 }
 
 std::string hexadecimal(fxpDataTypeProp const& aType, Int128 aValue)
 {
     std::string text = "old";
-    fhpConvertFat2HexTxt(aType, stored(aType, aValue), text);
+    fhpConvertFat2HexTxt(aType, fat(aType, aValue), text);
     return text;
 }
 
@@ -42,7 +36,7 @@ std::string literal(fxpProdHardware const* aHardware, fxpDataTypeProp const& aTy
                     fxpBlockProperties* aBlock = nullptr)
 {
     std::string text;
-    EXPECT_EQ(fhpConvertFat2Text(aBlock, aHardware, aType, stored(aType, aValue), text), nullptr);
+    EXPECT_EQ(fhpConvertFat2Text(aBlock, aHardware, aType, fat(aType, aValue), text), nullptr);
     return text;
 }
 
@@ -60,7 +54,7 @@ TEST(FatText, WritesStoredIntegers)
         char const *decimal, *hexadecimal;
     } cases[] = {
         {makeFixedPoint(true, 1), 0, "0", "0"},
-        {makeFixedPoint(true, 5, -3, 1.5, 7.0), -1, "-1", "FF"}, // the scaling has no say
+        {makeFixedPoint(true, 5, -3, 1.5, 7.0), -1, "-1", "FF"}, // the scaling is ignored
         {makeFixedPoint(true, 8), -128, "-128", "80"},
         {makeFixedPoint(true, 12), -2, "-2", "FFE"},
         {makeFixedPoint(false, 7), 100, "100", "64"},
@@ -97,6 +91,7 @@ TEST(FatText, WritesLiteralsForATarget)
     const fxpProdHardware long32 = micro(32), long64 = micro(64), longLong64 = micro(32, 64), bothLong = micro(64, 64);
     fxpProdHardware onlyInt = micro(32);
     onlyInt.setProdHW(std::make_shared<MicroIntegerWordLengths>(std::vector<unsigned>{8, 16, 32}, 2));
+    const fxpProdHardware long34 = micro(34);
     const fxpProdHardware logic = fxpProdHardware::getASICTypeHardware();
     constexpr std::int64_t kLeast = std::numeric_limits<std::int64_t>::min();
     const struct {
@@ -127,6 +122,8 @@ TEST(FatText, WritesLiteralsForATarget)
         {&long32, makeFixedPoint(true, 96), -5, "{ { 0xFFFFFFFBUL, 0xFFFFFFFFUL, 0xFFFFFFFFUL } }"},
         {&onlyInt, makeFixedPoint(false, 33), Int128{1} << 32, "{ { 0UL, 0x1UL } }"},
         {&longLong64, makeFixedPoint(false, 65), 160, "{ { 0xA0ULL, 0ULL } }"},
+        {&long34, makeFixedPoint(false, 40), Int128{5} << 32, "{ { 0x100000000UL, 0x1UL } }"},
+        {&long34, makeFixedPoint(true, 128), -2, "{ { 0x3FFFFFFFEUL, 0x3FFFFFFFFUL, 0x3FFFFFFFFUL, 0x3FFFFFFFFUL } }"},
     };
     for (auto const& [target, type, value, expected] : cases) EXPECT_EQ(literal(target, type, value), expected);
 }
@@ -138,14 +135,13 @@ TEST(FatText, ReadsItsMultiWordLiterals)
     for (int wordLength = 65; wordLength <= 128; ++wordLength)
         for (const bool isSigned : {false, true}) {
             const fxpDataTypeProp type = makeFixedPoint(isSigned, wordLength);
-            const fxpScalarOversized value =
-                stored(type, Int128(Uint128{random()} << 64 | random()) >> (random() % 128));
+            const fxpScalarOversized value = fat(type, Int128(Uint128{random()} << 64 | random()) >> (random() % 128));
             for (const unsigned wordBits : {32u, 64u}) {
                 std::string text;
                 fhpConvertFat2Text(nullptr, wordBits == 32 ? &long32 : &longLong64, type, value, text);
                 fxpScalarOversized read;
                 fhpConvertMultiWordHexStr2Fat(&text, wordBits, &read);
-                // A literal fills whole words with the sign.
+                // A literal sign-extends to whole words, so the bits above the word length are masked off.
                 EXPECT_EQ(loadBits(read) & lowBits(wordLength), loadBits(value)) << text;
             }
         }
@@ -162,6 +158,7 @@ TEST(FatText, ReadsWordsFromAnyText)
         {"{ { 0xFFUL, 0x1ULL } }", 64, 3, {{255, 0, 1, 0}}},
         {"{ { 0x5UL, 0UL } }", 64, 1, {{5, 0, 0, 0}}},
         {"{ { 0x5UL, 0UL, 0UL, 0UL, 0UL } }", 32, 1, {{5, 0, 0, 0}}},
+        {"{ { 0x100000000UL, 0x1UL } }", 34, 2, {{0, 5, 0, 0}}},
         {"{ { 0UL, 0UL } }", 64, 0, {}},
         {"0xffUL", 32, 0, {}},
         {"12", 32, 0, {}},
@@ -179,6 +176,7 @@ TEST(FatText, ReadsWordsFromAnyText)
     const std::string tooLong = "{ { 0UL, 0UL, 0x1UL } }", tooManyDigits = "0x123456789UL", shortWord = "0xFFUL";
     EXPECT_THROW(fhpConvertMultiWordHexStr2Fat(&tooLong, 64, &value), std::out_of_range);
     EXPECT_THROW(fhpConvertMultiWordHexStr2Fat(&tooManyDigits, 32, &value), std::length_error);
+    EXPECT_THROW(fhpConvertMultiWordHexStr2Fat(&shortWord, 6, &value), std::length_error);
     EXPECT_THROW(fhpConvertMultiWordHexStr2Fat(&shortWord, 16, &value), std::out_of_range);
 }
 

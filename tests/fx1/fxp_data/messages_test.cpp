@@ -12,7 +12,7 @@ using foundation::core::except::IMsgIDException;
 
 TEST(DataMessages, NameAnEntryOfTheCatalogue)
 {
-    const resource_core::BaseMsgID message = UnexpectdDT(); // misspelt there, too
+    const resource_core::BaseMsgID message = UnexpectdDT(); // the catalogue has this spelling
     EXPECT_EQ(message, resource_core::BaseMsgID("TessarilFixedPoint:data", "UnexpectdDT"));
 }
 

@@ -8,18 +8,22 @@
 #include <cstdint>
 #include <memory>
 
+/// Rules that choose auxiliary types and constants for generated code: containers, negation types, types for constants,
+/// and correction factors for slopes.
+
 namespace FXP {
 
-/// What a raw integer result has to be multiplied by, because slope adjustments don't cancel. Generated code reads it.
+/// The factor by which generated code must multiply a raw integer result because the slope adjustments don't cancel.
 struct FractionCorrection {
     enum Kind : std::int32_t { None = 0, One = 1, PowerOfTwo = 2, Multiplier = 3 };
     std::int32_t kind = None;
-    std::int32_t shift = 0;         ///< of a power of two: to the left in dot products, otherwise to the right
-    alignas(8) char value[16] = {}; ///< in the container of the type
+    /// For `PowerOfTwo`: the factor is 2^shift in a dot product, and 2^-shift in a reciprocal or a square.
+    std::int32_t shift = 0;
+    alignas(8) char value[16] = {}; ///< the factor as a thin value of `type`
     fxpDataTypeProp type = {};
 };
 
-/// Small questions about the types that an operation needs on the target of a block.
+/// Answers which types an operation uses on the target of a block. The rule works on a copy of the block.
 class KTVARNEX_API DataTypeRule {
 public:
     explicit DataTypeRule(fxpBlockProperties const& aBlock) : fBlock(std::make_shared<fxpBlockProperties>())
@@ -28,28 +32,36 @@ public:
     }
     virtual ~DataTypeRule();
 
-    DataType currentTargetIntT() const; ///< int
-    /// The new bits go below the point, or with `aKeepsRange` false above it.
+    /// Returns the target's `int`.
+    DataType currentTargetIntT() const;
+    /// Widens a type to its container on the target. With `aKeepsRange` the new bits become fraction bits, otherwise
+    /// integer bits.
     DataType promoteToContainer(DataType aType, bool aKeepsRange) const;
 
-    /// A negation casts into `aBetween`, negates there and casts into `aOutput`. Those two and `aInput` have the biases
-    /// that make the result that of the types given.
+    /// Chooses the types of a negation from `aInType` into `aOutType`. Read the operand's stored value as `aInput`,
+    /// cast it into `aBetween`, negate it there and cast it into `aOutput`. That gives the stored value of `aOutType`:
+    /// in a fixed-point negation the input's bias has moved into `aOutput`.
     void uminus(DataType const& aInType, DataType const& aOutType, DataType& aInput, DataType& aBetween,
                 DataType& aOutput) const;
 
-    /// The shortest fixed-point type that holds all values. False for a value that isn't finite, and when the type
-    /// had to be cut: to 128 bits or, unless longer ones are allowed, to the target's largest integer.
+    /// Writes the shortest binary-point type that holds all values exactly; with `aToContainer` it is widened to its
+    /// container. Returns false when a value is not finite, or when least significant bits had to be dropped to fit 128
+    /// bits or, without `aAllowsLonger`, the target's largest integer.
     bool fullFxpPrecision(double const* aValues, unsigned long aCount, bool aAllowsLonger, bool aToContainer,
                           DataType& aType) const;
     bool fullFxpPrecision(double aValue, bool aAllowsLonger, bool aToContainer, DataType& aType) const
     {
         return fullFxpPrecision(&aValue, 1, aAllowsLonger, aToContainer, aType);
     }
-    /// Moves the binary point to where the values lose least, but not above integers.
+    /// Sets the fixed exponent of a binary-point type to the best precision for the values. For fixed point it then
+    /// drops the fraction bits that are zero in all of them. Double, single and half stay unchanged. Throws for a type
+    /// with a slope adjustment or bias, and for no values.
     static void bestPrecision(double const* aValues, unsigned long aCount, DataType& aType);
     static void bestPrecision(double aValue, DataType& aType) { bestPrecision(&aValue, 1, aType); }
 
-    // With `aSkips` there is never a correction. A diagnostic that comes back stopped the query.
+    // These compute the correction of an operation. Its kind is `None` with `aSkips`, when a type has a bias, and for a
+    // double or single output. They return null, or the diagnostic that stopped the quantization of the factor. The dot
+    // product writes the factor's type to `aCorrectionType` instead of into the correction.
 
     tssvDiagnosticImpl* dotProductFractionCorrection(bool aSkips, fxpDataTypeProp const* aOutType,
                                                      fxpDataTypeProp const* aFirstType,
@@ -62,7 +74,8 @@ public:
                                                        fxpDataTypeProp const& aOutType, MathMode const& aMode,
                                                        FractionCorrection& aCorrection);
 
-    /// Of the gain and of the table when magnitude and angle become a complex number.
+    /// These choose the types of the gain factor and of the lookup table for a conversion from magnitude and angle to a
+    /// complex number. Fixed point keeps its word length and gets the range [-1, 1) and [-2, 2) respectively.
     void GetMagAng2CmpxKFactorDTypeProp(fxpDataTypeProp const* aInType, fxpDataTypeProp& aOutType) const;
     void GetMagAng2CmpxLutDTypeProp(fxpDataTypeProp const* aInType, fxpDataTypeProp& aOutType) const;
 

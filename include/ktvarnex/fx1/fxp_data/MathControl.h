@@ -8,20 +8,23 @@
 #include <cstdint>
 #include <memory>
 
+/// The rounding and overflow modes of `DataValue` operations, and the means to learn whether one of them overflowed.
+
 namespace FXP {
 
-/// How a computation rounds, and what it does with a value beyond its type.
+/// A rounding mode and an overflow mode.
 struct KTVARNEX_API MathMode {
     MathMode(int aRounding, int aOverflow) : rounding(std::uint8_t(aRounding)), overflow(std::uint8_t(aOverflow)) {}
 
-    /// Writes as `snprintf` does, and returns the same.
+    /// Writes a text such as "{rounding='floor' overflow='wrap'}". The result is that of `snprintf`.
     int toString(char* aBuffer, std::size_t aSize) const;
 
     std::uint8_t rounding; ///< an `fxpModeRounding`
     std::uint8_t overflow; ///< an `fxpModeOverflow`
 };
 
-/// Derive from it to hear what happened in an operation: each kind of event once.
+/// Derive from this class to be notified of events. One report calls each function at most once, however many events of
+/// that kind occurred. `logOverflow` stands for a wrap. The base class ignores all events.
 class KTVARNEX_API MathLogger {
 public:
     virtual ~MathLogger();
@@ -30,15 +33,16 @@ public:
     virtual void logDivideByZero();
 };
 
-/// What an operation on values needs besides them: modes, a client of its own, and a logger. It belongs to one thread
-/// at a time; copies share the client.
+/// The context of a `DataValue` operation: the modes, a private client that describes the target and counts events, and
+/// a logger. It is not thread-safe, and copies of a control share its client.
 class KTVARNEX_API MathControl {
 public:
+    /// Rounds to floor and wraps.
     MathControl() : MathControl(MathMode(FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP)) {}
-    /// No target limits it.
+    /// Computes without a target, so no hardware limits the word lengths.
     explicit MathControl(MathMode const& aMode) : MathControl(nullptr, aMode, nullptr) {}
-    /// Works with a copy of the client, which itself hears of nothing. Without a client no target limits it, and
-    /// without a logger nobody hears.
+    /// Works on a clone of the client; the original is never changed. A null client means no target, and a null logger
+    /// ignores all events. The logger must outlive the control.
     MathControl(fxpClientProp const* aClient, MathMode const& aMode, MathLogger* aLogger);
 
     static MathControl createMathControl(fxpClientProp const* aClient, MathMode const& aMode, MathLogger* aLogger)
@@ -61,22 +65,26 @@ public:
     fxpBlockProperties& getBlockProperties() { return *fBlock; }
     fxpBlockProperties const& getBlockProperties() const { return *fBlock; }
 
+    /// The client counts events, and the control keeps a snapshot of the counts. An event is new until the snapshot is
+    /// updated, by `makePreviousOverflowLogsMatchCurrent` or by `reportMathEvents`.
     fxpLogStruct_tag const& getCurrentOverflowLogs() const { return *fBlock->getFxpClientProp()->getFxpLogs(); }
     void makePreviousOverflowLogsMatchCurrent();
     bool isNewOverflow() const { return fOverflows < getCurrentOverflowLogs().overflows; }
     bool isNewSaturation() const { return fSaturations < getCurrentOverflowLogs().saturations; }
     bool isNewDivisionByZero() const { return fDivisionsByZero < getCurrentOverflowLogs().divisionsByZero; }
+    /// Resets the three counts and the snapshot to 0.
     void clearOverflowLogs();
-    /// Tells the logger of what is new, and forgets it.
+    /// Calls the logger for each kind of event that is new, and updates the snapshot. `DataValue` operations call this
+    /// themselves.
     void reportMathEvents();
 
-    static MathLogger defaultMathLogger; ///< hears nothing
+    static MathLogger defaultMathLogger; ///< ignores all events
 
 private:
     MathMode fMode;
     MathLogger* fLogger = &defaultMathLogger;
     std::shared_ptr<fxpBlockProperties> fBlock = std::make_shared<fxpBlockProperties>();
-    std::uint32_t fOverflows = 0, fSaturations = 0, fDivisionsByZero = 0; ///< what the logger knows of
+    std::uint32_t fOverflows = 0, fSaturations = 0, fDivisionsByZero = 0; ///< the snapshot
 };
 
 } // namespace FXP

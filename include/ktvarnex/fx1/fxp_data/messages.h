@@ -6,8 +6,9 @@
 #include <string>
 #include <utility>
 
-/// What the classes of types and values throw when a call can't be answered; the names are the IDs in the
-/// host's catalogue, letter for letter.
+/// The messages that `FXP::DataType`, `FXP::DataValue` and `FXP::DataTypeRule` throw. Catch them as
+/// `foundation::core::except::IMsgIDException` or `std::exception`. The class names are the IDs in the host's message
+/// catalogue, including their misspellings.
 namespace TessarilFixedPoint::data {
 
 #define KTVARNEX_MESSAGE(name)                                                                                         \
@@ -42,7 +43,7 @@ KTVARNEX_MESSAGE(InvalidNumber);
 
 #undef KTVARNEX_MESSAGE
 
-/// Anything else, in words: a text of our own, or that of the diagnostic which an operation returned.
+/// A message with a free text: the library's own, or that of a diagnostic which an operation returned.
 struct KTVARNEX_API fxpGeneralMsg : resource_core::BaseMsgID {
     explicit fxpGeneralMsg(std::string aText) : BaseMsgID("TessarilFixedPoint:data", "fxpGeneralMsg", std::move(aText))
     {

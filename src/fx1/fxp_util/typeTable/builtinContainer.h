@@ -2,5 +2,5 @@
 
 #include <ktvarnex/type_basic/fxpDataTypeProp.h>
 
-/// The built-in type whose container a type uses; -10 for more than 32 bits and for half.
+/// Returns the id of the built-in type that has the same container; -10 for integers above 32 bits and for half.
 int fxpDataTypeToBuiltinId(fxpDataTypeProp const* aType);

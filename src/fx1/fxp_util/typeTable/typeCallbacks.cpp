@@ -31,7 +31,7 @@ Modes readModes(void const* aOptions)
     return modes;
 }
 
-/// The elements of one type; the record is null for a type that only the table can convert.
+/// An array of one type. The record is null for a foreign type, which only its own callback can convert.
 template <class Byte> struct Elements {
     Byte* data;
     DataType const* type;
@@ -63,7 +63,7 @@ try {
     const auto [rounding, overflow] = readModes(aOptions);
 
     if (out.record != nullptr && in.record != nullptr) {
-        // Nothing stops a cast that has no block.
+        // Without a block no diagnostic can arise, so the results of `prepare` and `apply` are ignored.
         CastPlan plan;
         plan.prepare(nullptr, *out.record, *in.record, rounding, overflow);
         convertInParallel(PlainRuns(plan), in.data, out.data, std::size_t(std::max(aCount, 0)),
@@ -74,7 +74,7 @@ try {
                           });
         return 1;
     }
-    // The table converts one side, by way of a double.
+    // One side is a foreign type: its callback converts each element to or from a double.
     for (int index = 0; index < aCount; ++index) {
         double value;
         if (in.record == nullptr) {
@@ -90,7 +90,7 @@ try {
     }
     return 1;
 } catch (...) {
-    return 0; // the table has no other answer
+    return 0; // no exception may reach the table
 }
 
 int fxpDtGreaterThan(_tsDataTypeAccess_tag* aAccess, char const*, int aId, int aCount, void const* aFirst,

@@ -24,7 +24,6 @@
 
 using TSTypeSys::DataType;
 using TSTypeSys::DataTypeTable;
-using TSTypeSys::kNoDataType;
 
 static tssvDiagnosticImpl* reportIllegal(fxpBlockProperties* aBlock, char const* aFault, std::u16string const& aText)
 {
@@ -32,13 +31,13 @@ static tssvDiagnosticImpl* reportIllegal(fxpBlockProperties* aBlock, char const*
                                        {kUtilComponent, std::string("IllegalFixedPointDataType_") + aFault, aText});
 }
 
-/// Reports what is wrong with a type, as it was given, until the client stops it.
+/// Reports each fault of the type as the caller gave it. Returns the first diagnostic that the client hands back.
 static tssvDiagnosticImpl* checkType(fxpBlockProperties* aBlock, fxpDataTypeProp const& aType)
 {
     const double slope = aType.slopeAdjustmentFactor, bias = aType.bias;
     const int bits = aType.wordLength;
     const bool isUnknown = aType.mode > FXP_MODE_HALF || (aType.mode == FXP_MODE_HALF && !isHalf(aType));
-    const bool isScaled = isFixedPoint(aType) || isScaledDouble(aType);
+    const bool isScaled = isFixedPointOrScaledDouble(aType);
     const struct {
         bool applies;
         char const* fault;
@@ -61,7 +60,8 @@ static tssvDiagnosticImpl* checkType(fxpBlockProperties* aBlock, fxpDataTypeProp
     return nullptr;
 }
 
-/// No value can hold such a stored integer, whatever the client thinks of it. All but floating types compute with one.
+/// Whether no fat value can hold the type's stored integer. Such a type is never registered, even when the client lets
+/// the checks pass.
 static bool hasNoStorage(fxpDataTypeProp const& aType)
 {
     return !isFloating(aType) && (aType.wordLength > FXP_MAX_BITS || storedLength(aType) < 1);
@@ -70,7 +70,7 @@ static bool hasNoStorage(fxpDataTypeProp const& aType)
 static std::unique_ptr<DataType> makeTableEntry(fxpClientProp const& aClient, std::string const& aName,
                                                 fxpDataTypeProp const& aType)
 {
-    auto entry = std::make_unique<DataType>(aName, TSTypeSys::DataTypeKind::FixedPoint,
+    auto entry = std::make_unique<DataType>(aName, DataTypeKind::FixedPoint,
                                             scl::string::cvt_ustring_string(aClient.getUStrIdentifier()));
     entry->fElementSize = int(fxpDataTypeProp_GetSize(&aType));
     entry->fProperties = aType;
@@ -99,7 +99,7 @@ static tssvDiagnosticImpl* registerChecked(fxpBlockProperties* aBlock, int& aId,
     fxpDataTypeProp type = aType;
     tssvDiagnosticImpl* diagnostic = fxpSlopeNormalize(aBlock, &type);
     if (diagnostic != nullptr || client.getHoldErrorFlag()) return diagnostic;
-    type.bias += 0.0; // no negative zero
+    type.bias += 0.0; // turns -0.0 into +0.0
     type.dtoMode = FXP_DTO_ALLOWED;
 
     diagnostic = checkType(aBlock, aType);

@@ -280,7 +280,7 @@ TEST(StoredZero, LiesInTheTypeTable)
     EXPECT_EQ(fxpGetDataTypeStoredZero(&block, id), nullptr); // no table yet
     client->access.fTable = &table;
     EXPECT_EQ(fxpGetDataTypeStoredZero(&block, id), table.getDataTypeAliasedThruTo(id)->fGroundValue);
-    EXPECT_EQ(fxpGetDataTypeStoredZero(&block, TSTypeSys::kNoDataType), nullptr);
+    EXPECT_EQ(fxpGetDataTypeStoredZero(&block, kNoDataType), nullptr);
     EXPECT_EQ(fxpGetDataTypeStoredZero(&block, 1000), nullptr);
     EXPECT_EQ(fxpGetDataTypeStoredZero(nullptr, id), nullptr);
 }

@@ -23,8 +23,8 @@ using namespace TSTypeSys;
 
 namespace {
 
-/// An enumeration of the environment's own: a 32-bit integer counts tenths. It knows only doubles, refuses 13 and
-/// throws at 14.
+/// The callback of a foreign type, a 32-bit integer that counts tenths. It converts only to and from double, fails for
+/// the value 13 and throws for 14.
 int convertTenths(_tsDataTypeAccess_tag*, char const*, int aDestinationId, int aSourceId, int, void const* aSource,
                   void const*, void* aDestination)
 {
@@ -157,7 +157,7 @@ TEST_F(TypeCallbacks, FailWithoutATypeOrAtTheElementThatFails)
     }
 }
 
-// A client that lets every check pass gets odd types into the table, but no conversion that leaves its elements.
+// A client that ignores all errors can register invalid types. Converting them must still stay within the buffers.
 TEST_F(TypeCallbacks, StayWithinTheElementsOfOddTypes)
 {
     constexpr double kInf = std::numeric_limits<double>::infinity();
@@ -194,7 +194,7 @@ TEST_F(TypeCallbacks, StayWithinTheElementsOfOddTypes)
 
 TEST_F(TypeCallbacks, CompareValues)
 {
-    // Greater than the second value, then greater than zero; 9 is untouched.
+    // The results are "greater than the second value", then "greater than zero"; 9 marks a byte that was not written.
     const auto compare = [&](int aId, auto const& aFirst, auto const& aSecond) {
         constexpr std::size_t kCount = std::size(std::remove_cvref_t<decltype(aFirst)>{});
         std::array<std::uint8_t, kCount + 1> greater, positive;
@@ -215,7 +215,7 @@ TEST_F(TypeCallbacks, CompareValues)
     const std::array<std::uint8_t, 3> low = {2, 3, 4}, high = {1, 3, 5}; // 3 is zero
     EXPECT_EQ(compare(add(makeFixedPoint(false, 8, 0, 1.0, -3.0)), low, high), "1009 0019");
 
-    // No double tells them apart, or from zero.
+    // As doubles these values would equal each other and zero.
     constexpr Int128 kTop = Int128{1} << 98;
     const std::array<Int128, 2> wide = {kTop + 1, -kTop}, near = {kTop, 1 - kTop};
     EXPECT_EQ(compare(add(makeFixedPoint(true, 100, -1200)), wide, near), "109 109");

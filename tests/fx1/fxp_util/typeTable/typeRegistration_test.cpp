@@ -34,7 +34,7 @@ struct TypeRegistration : testing::Test {
         fxpBlockProp_SetDtaPath(&lenient, &access);
     }
 
-    /// What stands in the table under an id; "-" for the id of no type.
+    /// Returns the name registered under an id, or "-" for `kNoDataType`.
     std::string nameOf(int aId) const
     {
         DataType const* const type = table.getDataTypeAliasedThruTo(aId);
@@ -45,7 +45,7 @@ struct TypeRegistration : testing::Test {
     DataTypeTable table;
     _tsDataTypeAccess_tag access{&table};
     BlockClient* const strictClient = new BlockClient; ///< stops at every error
-    fxpBlockProperties strict, lenient;                ///< the other one lets everything pass
+    fxpBlockProperties strict, lenient;                ///< `lenient` ignores all errors
 };
 
 std::string idsOf(DiagnosticRecorder const& aRecorder)
@@ -62,7 +62,7 @@ std::string idsOf(DiagnosticRecorder const& aRecorder)
 
 TEST_F(TypeRegistration, ChecksATypeAsItWasGiven)
 {
-    // What a lenient client hears, and what it gets nevertheless.
+    // The reports that a lenient client receives, and the type that is registered despite them.
     struct {
         fxpDataTypeProp type;
         std::string messages;
@@ -152,7 +152,7 @@ TEST_F(TypeRegistration, TellsTheTableAllAboutTheType)
     const int tenUp = fxpDataTypeRegisterFull(&strict, FXP_MODE_FIXPT, 8, 0, 0, 1.0, 10.0, 5);
     EXPECT_FALSE(table.getDataTypeAliasedThruTo(tenUp)->getCanContainNegativeNumbers());
     EXPECT_EQ(fxpDataTypeZero2Dbl(&strict, id), 0.0);
-    EXPECT_EQ(fxpDataTypeZero2Dbl(&strict, tenUp), 10.0); // no closer to zero
+    EXPECT_EQ(fxpDataTypeZero2Dbl(&strict, tenUp), 10.0); // the value nearest to zero
     EXPECT_EQ(fxpDataTypeZero2Dbl(&strict, 1000), 0.0);
     EXPECT_EQ(fxpDataTypeZero2Dbl(nullptr, id), 0.0);
 }

@@ -6,16 +6,20 @@
 
 struct _tsDataTypeAccess_tag;
 
-/// What the environment's type table calls for the types that this library registered. All of them answer 1 when they
-/// have done every element, else 0.
+/// The callbacks that this library installs in the environment's type table for each type that it registers. They
+/// return 1 when they have processed every element, otherwise 0. `aName` is not used.
 
-/// Converts elements between a registered or built-in type and any type of the table. Wraps and saturations are no
-/// failures, and nobody hears of them. The options begin with "fixptv0"; without them it rounds to nearest and
-/// saturates. Many elements are shared among threads.
+/// Converts elements between two types of the table, of which at least one is built in or was registered by this
+/// library. Wraps and saturations are neither failures nor reported. Long arrays are converted in parallel.
+///
+/// `aOptions` may point to a record that begins with the string "fixptv0" and has the rounding and overflow modes as
+/// two ints at byte 32. Without such a record the conversion rounds to nearest and saturates.
 KTVARNEX_API int FixPt_DtConvertBetween(_tsDataTypeAccess_tag* aAccess, char const* aName, int aDestinationId,
                                         int aSourceId, int aCount, void const* aSource, void const* aOptions,
                                         void* aDestination);
 
+/// These write one byte for each element: 1 if it is greater than the element of `aSecond`, or than zero, otherwise 0.
+/// They return 0 for an id that this library has not registered.
 KTVARNEX_API int fxpDtGreaterThan(_tsDataTypeAccess_tag* aAccess, char const* aName, int aId, int aCount,
                                   void const* aFirst, void const* aSecond, void const* aOptions,
                                   std::uint8_t* aResults);
