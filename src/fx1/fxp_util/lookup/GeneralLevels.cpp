@@ -19,14 +19,6 @@ static bool scalesAfterwards(StepSettings const& aFirstLevel)
            isDoubleOrSingle(aFirstLevel.fractionType);
 }
 
-fxpScalarOversizedComplex_tag readTableElement(char const* aElement, fxpArrayProp_tag const& aTable)
-{
-    fxpScalarOversizedComplex_tag value = {};
-    fhpReformatThin2Fat(&value.fReal, aTable.loggingDataType, aElement);
-    if (aTable.isComplex != 0) fhpReformatThin2Fat(&value.fImag, aTable.loggingDataType, aElement + aTable.elementSize);
-    return value;
-}
-
 GeneralLevels::GeneralLevels(LevelsRequest const& aRequest, Progress& aGoesOn)
     : fRequest(aRequest), fGoesOn(aGoesOn), fScalesAfterwards(scalesAfterwards(aRequest.stepSettings(false))),
       fTableType(fScalesAfterwards ? toBinaryPoint(*aRequest.table.loggingDataType) : *aRequest.table.loggingDataType),
@@ -56,6 +48,15 @@ TwoPointStep* GeneralLevels::stepOf(unsigned int aLevel)
         step = TwoPointStep::make(settings, fGoesOn);
     }
     return step.get();
+}
+
+GeneralLevels::Value GeneralLevels::read(char const* aElement) const
+{
+    fxpArrayProp_tag const& table = fRequest.table;
+    Value value = {};
+    fhpReformatThin2Fat(&value.fReal, table.loggingDataType, aElement);
+    if (table.isComplex != 0) fhpReformatThin2Fat(&value.fImag, table.loggingDataType, aElement + table.elementSize);
+    return value;
 }
 
 bool GeneralLevels::step(unsigned int aLevel, Value& aLower, Value const& aUpper, fxpScalarOversized const& aFraction)

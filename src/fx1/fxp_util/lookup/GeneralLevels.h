@@ -1,5 +1,6 @@
 #pragma once
 
+#include "fx1/fxp_util/lookup/LazyCast.h"
 #include "fx1/fxp_util/lookup/levels.h"
 
 #include <array>
@@ -7,9 +8,6 @@
 #include <optional>
 
 namespace lookup {
-
-/// Reads a table element with the logging type. The imaginary part of a real table is a stored 0.
-fxpScalarOversizedComplex_tag readTableElement(char const* aElement, fxpArrayProp_tag const& aTable);
 
 /// The levels of an interpolation on fat values: in any types, with events and logs.
 class GeneralLevels {
@@ -24,7 +22,7 @@ public:
     bool makeElement(char* aOut, Level const* aLevels, char const* aCorner);
 
     // The steps of `interpolateLevel`.
-    Value read(char const* aElement) const { return readTableElement(aElement, fRequest.table); }
+    Value read(char const* aElement) const; ///< the imaginary part of a real table is a stored 0
     bool step(unsigned int aLevel, Value& aLower, Value const& aUpper, fxpScalarOversized const& aFraction);
     bool convertTableValue(Value& aValue);
     void log(unsigned int aLevel, Value& aValue) const;

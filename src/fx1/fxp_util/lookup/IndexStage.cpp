@@ -15,7 +15,7 @@ namespace lookup {
 static constexpr fxpDataTypeProp kWholeIndexType = makeFixedPoint(false, 32);
 static constexpr fxpOperationChoices kFloorAndWrap = {FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP, 2};
 
-/// The problem of a floating index that is no whole number is its dimension; of an index-only one, its place plus this.
+/// An index that is no whole number is recorded as its dimension. The index-only dimensions count from here.
 static constexpr unsigned int kFirstIndexOnlyProblem = 1000;
 
 static void recordFirst(int& aRecord, unsigned int aProblem)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "fx1/fxp_util/lookup/LazyCast.h"
 #include "fx1/fxp_util/lookup/PlainFormat.h"
 #include "fx1/fxp_util/lookup/Progress.h"
 #include "fx1/fxp_util/lookup/levels.h"

@@ -2,13 +2,14 @@
 
 #include "fx1/fxp_util/lookup/GeneralLevels.h"
 #include "fx1/fxp_util/lookup/IndexStage.h"
+#include "fx1/fxp_util/lookup/LazyCast.h"
 #include "fx1/fxp_util/lookup/plainLevels.h"
 
 #include <ktvarnex/client/instrumentation.h>
 #include <ktvarnex/type_basic/thinValue.h>
 
 #include <cstring>
-#include <optional>
+#include <memory>
 
 using namespace lookup;
 
