@@ -90,11 +90,13 @@
 #include <ktvarnex/fx1/fxp_util/arrays/sumArrays.h>
 #include <ktvarnex/fx1/fxp_util/elementwise/absAndConj.h>
 #include <ktvarnex/fx1/fxp_util/elementwise/bitwiseArrays.h>
+#include <ktvarnex/fx1/fxp_util/elementwise/cordic.h>
 #include <ktvarnex/fx1/fxp_util/elementwise/deadZone.h>
 #include <ktvarnex/fx1/fxp_util/elementwise/extremes.h>
 #include <ktvarnex/fx1/fxp_util/elementwise/logic.h>
 #include <ktvarnex/fx1/fxp_util/elementwise/power2Gain.h>
 #include <ktvarnex/fx1/fxp_util/elementwise/relational.h>
+#include <ktvarnex/fx1/fxp_util/elementwise/roots.h>
 #include <ktvarnex/fx1/fxp_util/elementwise/thinRegions.h>
 #include <ktvarnex/fx1/fxp_util/lookup/InputInfo.h>
 #include <ktvarnex/fx1/fxp_util/lookup/breakpointChecks.h>

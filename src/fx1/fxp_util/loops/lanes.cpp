@@ -2,6 +2,7 @@
 
 #include "client/clientQueries.h"
 #include "client/logIntegers.h"
+#include "fx1/fxp_util/scalar/fixedCast.h"
 #include "mpr/exact/roundedQuotient.h"
 #include "util/forEachCpu.h"
 
@@ -243,6 +244,19 @@ tssvDiagnosticImpl* reportMarks(fxpBlockProperties* aBlock, Lane aEvents, bool a
 }
 
 } // namespace
+
+std::optional<LaneProduct> LaneProduct::of(fxpDataTypeProp const& aOut, fxpDataTypeProp const& aFirst,
+                                           fxpDataTypeProp const& aSecond, fxpOperationChoices const& aChoices)
+{
+    for (fxpDataTypeProp const* const type : {&aOut, &aFirst, &aSecond})
+        if (!fitsLanes(*type) || !isBinaryPoint(*type)) return {};
+    const std::int64_t exponent = std::int64_t{aFirst.fixedExponent} + aSecond.fixedExponent;
+    if (exponent != int(exponent)) return {};
+    LaneCast cast = {{}, {aOut, aChoices.overflow}};
+    if (cast.setShift(magnitudeBits(aFirst) + magnitudeBits(aSecond), exponent - aOut.fixedExponent, aChoices.rounding))
+        return LaneProduct{cast};
+    return LaneProduct{cast, &aOut, int(exponent), castRounding(int(aChoices.rounding))};
+}
 
 void loadLanes(Lane* aLanes, Strided const& aIn, std::uint64_t aStart, std::size_t aCount)
 {

@@ -145,6 +145,10 @@ struct LaneProduct {
     fxpDataTypeProp const* longOutType = nullptr;
     int longExponent = 0; ///< of the exact products
     fxpModeRounding longRounding = FXP_ROUND_FLOOR;
+
+    /// For three types that fit lanes and have no slope or bias. `aOut` must outlive the result.
+    static std::optional<LaneProduct> of(fxpDataTypeProp const& aOut, fxpDataTypeProp const& aFirst,
+                                         fxpDataTypeProp const& aSecond, fxpOperationChoices const& aChoices);
 };
 
 /// How quotients are computed: (dividend << dividendUp) / (divisor << divisorUp), rounded and fitted.

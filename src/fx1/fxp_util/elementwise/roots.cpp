@@ -1,0 +1,305 @@
+#include <ktvarnex/fx1/fxp_util/elementwise/roots.h>
+
+#include "fx1/fxp_util/elementwise/blockIdentifier.h"
+#include "fx1/fxp_util/elementwise/plainLoops.h"
+#include "fx1/fxp_util/elementwise/rootCall.h"
+#include "fx1/fxp_util/loops/lanes.h"
+#include "fx1/fxp_util/scalar/ProductPlan.h"
+#include "fx1/fxp_util/scalar/fatQueries.h"
+#include "type_basic/container.h"
+
+#include <ktvarnex/fx1/fxp_util/scalar/scalarSums.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// Nothing when the operation goes on, otherwise what it returns.
+using Stop = std::optional<tssvDiagnosticImpl*>;
+
+Stop stopAtError(fxpBlockProperties* aBlock, resource_core::BaseMsgID const& aMessage)
+{
+    tssvDiagnosticImpl* const diagnostic = FixPt_ReportDiagnosticError(aBlock, aMessage);
+    if (diagnostic == nullptr && !holdsError(aBlock)) return {};
+    return diagnostic;
+}
+
+Stop stopAtSize(fxpBlockProperties* aBlock, fxpArrayProp_tag const& aOut, fxpArrayProp_tag const& aIn)
+{
+    return stopAtChecks(aBlock, "fxpSqrt", {{differsInSize(aIn, aOut.numElements), "_inputoutputmismatchsize"}});
+}
+
+Stop stopAtComplexInput(fxpBlockProperties* aBlock)
+{
+    using TessarilFixedPoint::util::fxpSqrt_complexinputnotsupported;
+    return stopAtError(aBlock, fxpSqrt_complexinputnotsupported(getBlockUStrIdentifier(aBlock).c_str()));
+}
+
+Stop stopAtErrorOfBlock(fxpBlockProperties* aBlock, char const* aMessageId)
+{
+    return stopAtError(aBlock, {kUtilComponent, aMessageId, getBlockUStrIdentifier(aBlock)});
+}
+
+bool areUnscaled(fxpArrayProp_tag const& aOut, fxpArrayProp_tag const& aIn)
+{
+    return isBinaryPoint(*aIn.dataType) && isBinaryPoint(*aOut.dataType);
+}
+
+Stop stopAtScaling(fxpBlockProperties* aBlock, fxpArrayProp_tag const& aOut, fxpArrayProp_tag const& aIn)
+{
+    if (areUnscaled(aOut, aIn)) return {};
+    return stopAtErrorOfBlock(aBlock, "fxpSqrt_slopebiasscaledinputoutputnotsupported");
+}
+
+Stop stopAtParameters(fxpBlockProperties* aBlock, fxpArrayProp_tag const& aOut, fxpArrayProp_tag const& aIn)
+{
+    if (aIn.isComplex != 0 || aOut.isComplex != 0)
+        if (const Stop stop = aIn.isComplex != 0 ? stopAtComplexInput(aBlock)
+                                                 : stopAtErrorOfBlock(aBlock, "fxpSqrt_complexoutputnotsupported"))
+            return stop;
+    return stopAtScaling(aBlock, aOut, aIn);
+}
+
+/// Reports every negative element of the input.
+Stop stopAtNegativeInputs(RootCall const& aCall)
+{
+    fxpDataTypeProp const& type = aCall.inType;
+    Operand in(aCall.in, aCall.inArray);
+    LoggedSteps step(aCall.block, type);
+    const auto testElement = [&](std::uint64_t aIndex) {
+        in.readReal(aIndex);
+        return !fxp_FAT_IsNegative(&in.real, &type) || step(reportNegativeInput(aCall.block));
+    };
+    const auto testRun = [&](std::uint64_t, std::size_t aCount) {
+        const auto countLeading = [=, run = in.run()](auto aPlain) {
+            return computeLeading(
+                aCount, [=](std::size_t aIndex) { return aPlain.read(run, aIndex) < 0; }, [](std::size_t) {});
+        };
+        return isPlainInteger(type) ? withPlainInteger<true>(type, countLeading)
+                                    : withPlainFloating(type, countLeading);
+    };
+    const bool suitsPlainLoop = isBinaryPoint(type) && isPlain(type) && isSigned(type) && in.prepareRuns();
+    if (walkElements(aCall.block, in.count(), {&in}, suitsPlainLoop, testRun, testElement)) return {};
+    return step.diagnostic();
+}
+
+/// Finds a root bit by bit, from the highest down: a bit stays if the square doesn't exceed the input. Squares and the
+/// input are compared in the intermediate type.
+class BitSearch {
+public:
+    explicit BitSearch(RootCall const& aCall)
+        : fCall(aCall), fType(aCall.intermediateType), fStep(aCall.block, aCall.outType),
+          fCast(aCall.block, fType, aCall.inType, aCall.choices)
+    {
+    }
+
+    /// Logs the root, unless the input is zero. Returns false when the operation has to stop.
+    bool find(fxpScalarOversized& aRoot, fxpScalarOversized aInput)
+    {
+        fxpDataTypeProp const& outType = fCall.outType;
+        aRoot = {};
+        if (fxp_FAT_IsZero(&aInput, &fCall.inType)) return fStep(nullptr);
+        if (!fStep(castValue(fCast, aInput, aInput))) return false;
+
+        for (int bit = magnitudeBits(outType) - 1; bit >= 0; --bit) {
+            fxpScalarOversized candidate = aRoot, square = {};
+            chunkSetBitOfWeight(&candidate, &outType, bit + outType.fixedExponent);
+            if (!multiply(square, candidate)) return false;
+            if (compare(square, aInput) <= 0) aRoot = candidate;
+        }
+        fxpScalarOversized largest = {};
+        fxp_FATPT_SetMax(&largest, &outType);
+        const bool mayGrow = canRoundUp(fCall.choices.rounding) && loadBits(aRoot) != loadBits(largest);
+        return (!mayGrow || round(aRoot, aInput)) && fStep(nullptr, aRoot);
+    }
+    tssvDiagnosticImpl* diagnostic() const { return fStep.diagnostic(); }
+
+private:
+    /// Steps to the next larger root where the rounding mode asks for it.
+    bool round(fxpScalarOversized& aRoot, fxpScalarOversized const& aInput)
+    {
+        fxpScalarOversized square = {}, next = aRoot;
+        chunkIncrement(&next, &fCall.outType);
+        if (!multiply(square, aRoot)) return false;
+        if (fCall.choices.rounding == FXP_ROUND_CEIL) {
+            if (compare(square, aInput) < 0 && !fxp_FAT_IsZero(&aInput, &fType)) aRoot = next;
+            return true;
+        }
+        fxpScalarOversized distanceUp = {}, distanceDown = aInput;
+        if (!multiply(distanceUp, next) || !subtract(distanceUp, aInput) || !subtract(distanceDown, square))
+            return false;
+        if (compare(distanceUp, distanceDown) < 0) aRoot = next;
+        return true;
+    }
+    bool multiply(fxpScalarOversized& aSquare, fxpScalarOversized const& aRoot)
+    {
+        if (!fSquare &&
+            !fStep(fSquare.emplace(ProductPlan::Operation::multiply)
+                       .prepare(fCall.block, fType, fCall.outType, fCall.outType, fCall.rounding(), fCall.overflow())))
+            return false;
+        return fStep(fSquare->apply(aSquare, aRoot, aRoot));
+    }
+    bool subtract(fxpScalarOversized& aTotal, fxpScalarOversized const& aTerm)
+    {
+        return fStep(fhpFsoAccumNeg(fCall.block, &aTotal, &fType, aTerm, &fType, fCall.rounding(), fCall.overflow()));
+    }
+    int compare(fxpScalarOversized const& aFirst, fxpScalarOversized const& aSecond) const
+    {
+        return fxp_FAT_ValueCompareSameDT(&aFirst, &aSecond, &fType);
+    }
+
+    RootCall const& fCall;
+    fxpDataTypeProp const& fType; ///< the intermediate one
+    LoggedSteps fStep;
+    CastRoads fCast;
+    std::optional<ProductPlan> fSquare; ///< planned for the first square, which most calls never take
+};
+
+/// What the bit search gives where an intermediate type of up to 64 bits holds every square exactly: an integer square
+/// root.
+struct IntegerRoot {
+    int up;                ///< the square of a stored root is shifted left so far into the intermediate type
+    std::uint64_t largest; ///< stored root
+    fxpModeRounding rounding;
+
+    static std::optional<IntegerRoot> of(RootCall const& aCall)
+    {
+        fxpDataTypeProp const &type = aCall.intermediateType, &outType = aCall.outType;
+        const std::int64_t up = 2 * std::int64_t{outType.fixedExponent} - type.fixedExponent;
+        const bool holdsSquares = isFixedPoint(type) && type.wordLength <= 64 && isBinaryPoint(type) &&
+                                  fitsLanes(outType) && isBinaryPoint(outType) && up >= 0 &&
+                                  2 * magnitudeBits(outType) + up <= magnitudeBits(type);
+        if (!holdsSquares || magnitudeBits(outType) == 0) return {};
+        return IntegerRoot{int(up), mpr::maxStored<std::uint64_t>(outType), aCall.choices.rounding};
+    }
+
+    template <class Unsigned> Lane operator()(Unsigned aInput) const
+    {
+        const std::uint64_t input = std::uint64_t(aInput);
+        std::uint64_t root = std::min(std::uint64_t(std::int64_t(std::sqrt(double(Unsigned(aInput >> up))))), largest);
+        // As a double, a long input just below a square can become that square. The opposite can't happen.
+        if constexpr (sizeof(Unsigned) == sizeof(double)) root -= root * root > input >> up;
+        if (!canRoundUp(rounding) || root == largest) return Lane(root);
+
+        const std::uint64_t distanceDown = input - (root * root << up), gap = (2 * root + 1) << up;
+        return Lane(root + (rounding == FXP_ROUND_CEIL ? distanceDown != 0 : gap - distanceDown < distanceDown));
+    }
+};
+
+tssvDiagnosticImpl* writeFixedRoots(RootCall const& aCall)
+{
+    fxpDataTypeProp const& type = aCall.intermediateType;
+    const std::optional<IntegerRoot> root = IntegerRoot::of(aCall);
+
+    if (root && isSingleStep(aCall.block, aCall.outArray, type, aCall.inArray))
+        if (const Int128 input = readStored(aCall.in, type); input >= 0) {
+            writeContainer(aCall.out, aCall.outType.wordLength, Uint128((*root)(std::uint64_t(input))));
+            return nullptr;
+        }
+
+    BitSearch search(aCall);
+    Operand in(aCall.in, aCall.inArray);
+    const auto rootElement = [&](std::uint64_t aIndex) {
+        if (in.has(aIndex)) in.readReal(aIndex);
+        fxpScalarOversized found;
+        if (!search.find(found, in.real)) return false;
+        fhpReformatFat2Thin(aCall.outAt(aIndex), &found, &aCall.outType);
+        return true;
+    };
+
+    Operand cast(aCall.block, aCall.in, aCall.inArray, type, aCall.choices);
+    const auto rootRun = [&](std::uint64_t aStart, std::size_t aCount) {
+        // The search takes negative inputs, and zeros while there is a log: one that only the cast made zero is logged.
+        const std::uint64_t least = logsValues(aCall.block), greatest = mpr::maxStored<std::uint64_t>(type);
+        alignas(64) Lanes lanes;
+        aCount = withPlainInteger(type, [&, roots = &lanes[0], run = cast.run(), rootOf = *root](auto aPlain) {
+            return computeLeading(
+                std::min(aCount, kLanes),
+                [=](std::size_t aIndex) { return aPlain.read(run, aIndex) - least > greatest - least; },
+                [=](std::size_t aIndex) { roots[aIndex] = rootOf(aPlain.read(run, aIndex)); });
+        });
+        storeLanes(realParts(aCall.out, aCall.outArray), aStart, aCount, lanes);
+        return logRun(aCall.block, aCall.outAt(aStart), aCall.outArray, aCount);
+    };
+    // A repeated input is cast anew for every output element, and may be reported each time.
+    const bool suitsPlainLoop =
+        root && isBinaryPoint(aCall.inType) && cast.prepareRuns({aCall.out, aCall.outArray}) && !cast.isRepeated();
+    walkElements(aCall.block, aCall.outArray.numElements, {&cast}, suitsPlainLoop, rootRun, rootElement);
+    return search.diagnostic();
+}
+
+} // namespace
+
+Stop stopAtRootChecks(fxpBlockProperties* aBlock, fxpArrayProp_tag const& aOut, fxpArrayProp_tag const& aIn)
+{
+    if (const Stop stop = stopAtSize(aBlock, aOut, aIn)) return stop;
+    return stopAtParameters(aBlock, aOut, aIn);
+}
+
+tssvDiagnosticImpl* reportNegativeInput(fxpBlockProperties* aBlock)
+{
+    using TessarilFixedPoint::util::fxpSqrt_negativeinputnotsupported;
+    return FixPt_ReportDiagnosticError(aBlock,
+                                       fxpSqrt_negativeinputnotsupported(getBlockUStrIdentifier(aBlock).c_str()));
+}
+
+tssvDiagnosticImpl* fxpSqrtCheckParams(fxpBlockProperties* aBlock, fxpArrayProp_tag const* aOutArray,
+                                       fxpArrayProp_tag const* aInArray)
+{
+    return stopAtParameters(aBlock, *aOutArray, *aInArray).value_or(nullptr);
+}
+
+tssvDiagnosticImpl* fxpSqrtSlopeBiasError(fxpBlockProperties* aBlock, fxpArrayProp_tag const* aOutArray,
+                                          fxpArrayProp_tag const* aInArray)
+{
+    return stopAtScaling(aBlock, *aOutArray, *aInArray).value_or(nullptr);
+}
+
+tssvDiagnosticImpl* fxpSqrt(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray, void const* aIn,
+                            fxpArrayProp_tag const* aInArray, fxpDataTypeProp const* aIntermediateType,
+                            fxpOperationChoices const* aChoices)
+{
+    // Handing a `Stop` on from check to check would cost a call of one element a quarter of its time.
+    if (differsInSize(*aInArray, aOutArray->numElements) || aInArray->isComplex != 0 || aOutArray->isComplex != 0 ||
+        !areUnscaled(*aOutArray, *aInArray))
+        if (const Stop stop = stopAtRootChecks(aBlock, *aOutArray, *aInArray)) return *stop;
+    const RootCall call(aBlock, aOut, *aOutArray, aIn, *aInArray, *aIntermediateType, *aChoices);
+    if (!isFloating(*aIntermediateType)) {
+        const bool isNeverNegative = isFixedPoint(call.inType) && !isSigned(call.inType) && isBinaryPoint(call.inType);
+        if (!isNeverNegative && clientOf(aBlock) != nullptr)
+            if (const Stop stop = stopAtNegativeInputs(call)) return *stop;
+        if (!isFloating(call.outType)) return writeFixedRoots(call);
+    }
+    return writeFloatingRoots(call, {FloatingRoot::plain});
+}
+
+tssvDiagnosticImpl* fxpSqrtScalar(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
+                                  fxpArrayProp_tag const* aOutArray, fxpScalarOversized* aIn,
+                                  fxpArrayProp_tag const* aInArray, fxpDataTypeProp const* aIntermediateType,
+                                  fxpOperationChoices const* aChoices)
+{
+    const RootCall call(aBlock, nullptr, *aOutArray, nullptr, *aInArray, *aIntermediateType, *aChoices);
+    if (!isFloating(call.inType) && !isFloating(call.outType)) {
+        BitSearch search(call);
+        search.find(*aOut, *aIn);
+        return search.diagnostic();
+    }
+    CastRoads cast(aBlock, *aIntermediateType, call.inType, *aChoices);
+    tssvDiagnosticImpl* const diagnostic = castValue(cast, *aIn, *aIn);
+    if (diagnostic == nullptr && !holdsError(aBlock)) *aOut = floatingRootOf(call, {FloatingRoot::plain}, *aIn);
+    return diagnostic;
+}
+
+tssvDiagnosticImpl* fxpSignedSqrt(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
+                                  void const* aIn, fxpArrayProp_tag const* aInArray,
+                                  fxpDataTypeProp const* aIntermediateType, fxpOperationChoices const* aChoices)
+{
+    if (const Stop stop = stopAtSize(aBlock, *aOutArray, *aInArray)) return *stop;
+    if (const Stop stop =
+            aInArray->isComplex != 0 ? stopAtComplexInput(aBlock) : stopAtScaling(aBlock, *aOutArray, *aInArray))
+        return *stop;
+    RootCall call(aBlock, aOut, *aOutArray, aIn, *aInArray, *aIntermediateType, *aChoices);
+    call.outArray.isComplex = aOutArray->isComplex;
+    return writeFloatingRoots(call, {FloatingRoot::withSign});
+}
