@@ -8,7 +8,7 @@ FxpEventResolveStrategies::~FxpEventResolveStrategies() = default;
 FxpEventReportStrategies::~FxpEventReportStrategies() = default;
 FxpEvent::~FxpEvent() = default;
 
-/// The bits that a kind marks: both saturations go together.
+/// Returns the bits to set or clear for a kind. The two kinds of saturation always change together.
 static std::uint8_t groupOf(FxpEventKind aKind)
 {
     constexpr std::uint8_t kSaturations = 1 << FXP_EVENT_SATURATE_TO_MIN | 1 << FXP_EVENT_SATURATE_TO_MAX;
@@ -69,7 +69,7 @@ class FxpEventReportOnceStrategy final : public FxpEventReportStrategies {
         const FxpEventKind kind = aEvent.getEventIdentifier();
         if (aSuppressor.isSuppressed(kind)) return nullptr;
 
-        // The strategies are asked each time, because they also count; then the mark decides who reports.
+        // Every event is resolved, because resolving also counts it. Only the thread that sets the mark reports.
         const FxpEventResolution resolution = aEvent.resolveWith(aResolve, aSuppressor.isReported(kind));
         if (resolution.suppressReport || !aSuppressor.markReported(kind)) return nullptr;
         tssvDiagnosticImpl* diagnostic = aEvent.getDiagnostic();

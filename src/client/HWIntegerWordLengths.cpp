@@ -68,8 +68,8 @@ bool MicroIntegerWordLengths::isHWBuiltInWordLength(unsigned int aWidth)
     return std::ranges::find(fWidths, aWidth) != fWidths.end();
 }
 
-/// The target's int is known by its position, not by its width, which a short or long may share. When that position is
-/// gone, the last one takes its place.
+/// The target's int is identified by its position, because a short or a long may have the same width. If that position
+/// no longer exists, the last integer becomes the int.
 void MicroIntegerWordLengths::sortWidths()
 {
     std::ranges::sort(fWidths);

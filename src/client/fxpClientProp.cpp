@@ -10,7 +10,8 @@ using TSTypeSys::DataTypeTable;
 
 namespace {
 
-/// Counts in the block's log and asks the block, or the environment's type table, how loud to be.
+/// Counts events in the block's log. The diagnostic level comes from the client or, for constants, from the
+/// environment's type table.
 class FxpEventBlockResolveStrategies final : public FxpEventResolveStrategies {
 public:
     explicit FxpEventBlockResolveStrategies(fxpClientProp& aClient) : fClient(aClient) {}

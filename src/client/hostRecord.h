@@ -10,16 +10,16 @@
 #include <variant>
 #include <vector>
 
-/// A 1×1 struct for the host, field by field in the order of its making.
+/// Builds a 1×1 struct for the host, with the fields in the order in which they were added.
 class HostRecord {
 public:
     using Value = std::variant<double, std::string, std::u16string, std::vector<std::int32_t>, cxArrayPtr>;
 
-    /// A vector of integers becomes a matrix of three columns, column by column.
+    /// A vector of integers becomes a matrix of three columns, in column-major order.
     void add(char const* aName, Value aValue) { fFields.emplace_back(aName, std::move(aValue)); }
 
-    /// Null when the host can't create the struct. When it can't create a field, the struct ends before it and
-    /// `aIsComplete` tells.
+    /// Returns null if the host can't create the struct. If it can't create a field, the struct has only the fields
+    /// before that one. `aIsComplete` is false in both cases.
     cxArrayPtr build(bool& aIsComplete);
 
 private:

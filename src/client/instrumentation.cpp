@@ -27,7 +27,8 @@ using IRInstrumentation::DataManager;
 
 namespace {
 
-/// The parallel pass has a rule of its own, which saved logs show.
+/// How a value's histogram bin is found. The parallel pass uses the exponent of `frexp`, which is one higher; readers
+/// of saved logs may rely on that.
 enum class BinRule { floorLog2, frexpExponent };
 
 bool isIntegerScaled(fxpDataTypeProp const* aType)
@@ -42,7 +43,7 @@ void addCapped(std::uint32_t& aCount, std::uint32_t aMore)
 
 FxpHistogramBin& binOf(fxpLogStruct_tag& aLog, int aExponent)
 {
-    // The large magnitudes seldom leave a gap, so the distance from the last bin usually finds the place.
+    // The upper bins are usually contiguous, so first try to index backwards from the last bin.
     if (std::vector<FxpHistogramBin>& bins = aLog.histogram; !bins.empty()) {
         const std::size_t guess = bins.size() - 1 - std::size_t(std::int64_t{bins.back().exponent} - aExponent);
         if (guess < bins.size() && bins[guess].exponent == aExponent) return bins[guess];
@@ -100,14 +101,7 @@ void merge(fxpLogStruct_tag& aLog, fxpLogStruct_tag const& aOther)
     aLog.divisionsByZero += aOther.divisionsByZero;
 }
 
-/// Whether the data manager collects this client's values.
-bool belongsToDataManager(fxpLogStruct_tag const& aLog)
-{
-    return TSFEAT_DataManagerInstrumentation->value() != 0 && aLog.dataManagerId != fxpLogStruct_tag::kNotRegistered &&
-           DataManager::getInstance().hasClientProperties();
-}
-
-/// Hands a batch over, if it does.
+/// Hands the values to the data manager. Returns false if the log must take them instead.
 bool logAtDataManager(fxpLogStruct_tag const& aLog, double const* aValues, std::size_t aCount)
 {
     if (!belongsToDataManager(aLog)) return false;
@@ -121,14 +115,14 @@ bool logAtDataManager(fxpLogStruct_tag const& aLog, double const* aValues, std::
     return true;
 }
 
-/// Logs values one by one, but hands them over in batches. `aValueAt(index)` returns a real-world value.
+/// Converts and logs values in batches. `aValueAt(index)` returns a real-world value.
 template <class ValueAt>
 void logEach(fxpLogStruct_tag& aLog, fxpDataTypeProp const& aType, std::size_t aCount, ValueAt const& aValueAt)
 {
     constexpr std::size_t kBatch = 256;
     double values[kBatch];
     std::size_t start = 0;
-    do { // The data manager takes note of an empty batch too.
+    do { // runs once for no values too: an empty batch marks the data manager's entry as logged
         const std::size_t count = std::min(aCount - start, kBatch);
         for (std::size_t index = 0; index < count; ++index) values[index] = aValueAt(start + index);
         if (!logAtDataManager(aLog, values, count)) logLocally(aLog, &aType, values, count);
@@ -136,14 +130,15 @@ void logEach(fxpLogStruct_tag& aLog, fxpDataTypeProp const& aType, std::size_t a
     } while (start < aCount);
 }
 
-/// What the log wants to know of many stored integers. Under a power of two they needn't become real-world values for
-/// that: the length of an integer's magnitude names its bin.
+/// A summary of many stored integers. For a binary-point type they need no conversion to double, because the bit length
+/// of an integer's magnitude determines its histogram bin.
 struct IntegerTally {
-    /// Neighbours often share a bin: with a single table each count would wait for the one before.
+    /// Neighbouring values often fall into the same bin. Several tables keep each increment from waiting for the
+    /// previous one.
     static constexpr std::size_t kTables = 4;
-    std::uint32_t counts[kTables][128] = {}; ///< by twice the length, plus 1 for a negative integer
+    std::uint32_t counts[kTables][128] = {}; ///< indexed by twice the bit length, plus 1 if negative
     std::int64_t minimum = 0, maximum = 0;
-    std::uint64_t bits = 0; ///< those that are set in any integer
+    std::uint64_t bits = 0; ///< the OR of all integers
 
     std::uint32_t countOf(int aLength, bool aIsNegative) const
     {
@@ -153,7 +148,7 @@ struct IntegerTally {
     }
 };
 
-/// An integer of up to 24 bits is exact as a single, whose exponent vector instructions can read.
+/// An integer of up to 24 bits converts exactly to single, and reading the single's exponent vectorises.
 constexpr int kExactInSingle = 24;
 int magnitudeLength(std::int32_t aValue)
 {
@@ -191,7 +186,8 @@ KTVARNEX_FOR_EACH_CPU void tallyIntegers(IntegerTally& aTally, fxpDataTypeProp c
     aTally.bits = std::uint64_t(bits);
 }
 
-/// Whether a tally pays and gives the same log. For that, every value of the type must be an ordinary double.
+/// Whether a tally is faster and gives the same log. It gives the same log if every value of the type is exactly a
+/// normal double or zero.
 bool suitsTally(fxpLogStruct_tag const& aLog, fxpDataTypeProp const& aType, std::size_t aCount)
 {
     constexpr std::size_t kMany = 24;
@@ -251,6 +247,12 @@ void registerAtDataManager(fxpClientProp& aClient)
 }
 
 } // namespace
+
+bool belongsToDataManager(fxpLogStruct_tag const& aLog)
+{
+    return TSFEAT_DataManagerInstrumentation->value() != 0 && aLog.dataManagerId != fxpLogStruct_tag::kNotRegistered &&
+           DataManager::getInstance().hasClientProperties();
+}
 
 void fxpLogStruct_Init(fxpClientProp* aClient, int aLocalSetting, bool aRegister)
 {
@@ -398,11 +400,11 @@ void parallelInstrumentation(fxpBlockProperties* aBlock, std::vector<double>& aV
             merge(log, part);
         },
         tbb::auto_partitioner(), context);
-    if (isIntegerScaled(aType)) log.alwaysInteger = 1; // even from 0, which merging keeps
+    if (isIntegerScaled(aType)) log.alwaysInteger = 1; // merging would keep an earlier 0
 }
 
 void instrumentIsAlwaysInteger(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType, std::vector<double>& aValues)
 {
-    if (isIntegerScaled(aType)) return fxpLogIsAlwaysInteger(aBlock, aType, 0.0); // no value needed
+    if (isIntegerScaled(aType)) return fxpLogIsAlwaysInteger(aBlock, aType, 0.0); // the value is not read
     for (const double value : aValues) fxpLogIsAlwaysInteger(aBlock, aType, value);
 }

@@ -7,7 +7,7 @@
 
 namespace {
 
-/// What the four have in common: no error is pending, and a copy is a copy.
+/// The base of the four internal clients. `Client` is the derived class, which provides `kName`.
 template <class Client> class InternalClient : public fxpClientProp {
 public:
     fxpClientProp* clone() const override { return new Client(static_cast<Client const&>(*this)); }
@@ -31,7 +31,7 @@ public:
     int getSystemSettingForDoMinMaxLog() const override { return 2; }
 };
 
-/// Copies live longer than the caller's text, so the name is kept.
+/// Owns a copy of the name, because clones of the client can outlive the caller's string.
 template <class Client> class NamedClient : public InternalClient<Client> {
 public:
     explicit NamedClient(char const* aName)

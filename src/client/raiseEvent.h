@@ -8,20 +8,21 @@
 #include <cmath>
 #include <string>
 
-/// Reports that only the library's own arithmetic makes.
+/// Reporting functions for the library's own use.
 
-/// Reports an event for code without a block: a diagnostic that comes back is thrown. Store the value first.
+/// Reports an event to a client without a block. A diagnostic that the client does not consume is thrown, so store the
+/// result before calling this.
 void raiseEvent(VarnexClientInterface& aClient, mpr::Event aEvent);
 
-/// Reports a constant of a cast that isn't the ideal one, as loudly as the environment's type table wants.
+/// Reports that quantisation changed a constant of a cast, at the level that the environment's type table sets.
 tssvDiagnosticImpl* reportNetScaling(fxpBlockProperties* aBlock, FxpConversionLoss aLoss, double aQuantized,
                                      double aIdeal, FxpDiagnosticType aWhat);
 
-/// Whether a fraction misses the ideal slope by more than doubles round.
+/// Returns a precision loss if a rational slope differs from the ideal one by more than the rounding error of a double.
 inline FxpConversionLoss lossOfRatio(double aRatio, double aIdeal)
 {
     return std::fabs(1.0 - aRatio / aIdeal) > 0x1p-52 ? FXP_LOSS_PRECISION : FXP_LOSS_NONE;
 }
 
-/// "This originated from …" for the end of a message, or nothing for a client without a name.
+/// Returns the text "This originated from …" for the end of a message; empty for a client without a name.
 std::u16string originTextOf(VarnexClientInterface const& aClient);

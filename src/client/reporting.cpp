@@ -14,7 +14,7 @@ using TSTypeSys::DataTypeTable;
 
 static bool eventsAreShared() { return TSFEAT_FxpSharedDiagnosticReport->value() != 0; }
 
-/// The end of the road without events: one message a client and report, until the environment lets it speak again.
+/// With the switch "FxpSharedDiagnosticReport" off: sends the message if its report is enabled, then disables it.
 static tssvDiagnosticImpl* reportOnce(fxpClientProp& aClient, FxpEvent const& aEvent, ReportSwitch const& aSwitch,
                                       int aLevel)
 {
@@ -112,7 +112,7 @@ void raiseEvent(VarnexClientInterface& aClient, mpr::Event aEvent)
     }
 }
 
-/// Where the three reports about constants differ.
+/// What differs between the three reports about constants: overflow, underflow and precision loss.
 struct ConstantReport {
     int (DataTypeTable::*level)() const;
     ReportSwitch reportSwitch;
@@ -148,7 +148,7 @@ tssvDiagnosticImpl* reportNetScaling(fxpBlockProperties* aBlock, FxpConversionLo
     };
     if (aLoss == FXP_LOSS_OVERFLOW)
         return send(kConstantOverflowReport, FxpNetScalingDiagnosticOverflow(*client, aQuantized, aIdeal, aWhat));
-    // An underflow counts as a precision loss wherever those are reported.
+    // If precision losses are reported, an underflow is reported as one of them.
     if (aLoss == FXP_LOSS_UNDERFLOW && table->getFixptConstPrecisionLossDiagnostic() == 0)
         return send(kUnderflowReport, FxpNetScalingDiagnosticUnderflow(*client, aQuantized, aIdeal, aWhat));
     return send(kPrecisionLossReport, FxpNetScalingDiagnosticPrecisionLoss(*client, aQuantized, aIdeal, aWhat));

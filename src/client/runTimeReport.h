@@ -4,23 +4,23 @@
 
 #include <ktvarnex/client/fxpClientProp.h>
 
-/// The event makes no message.
+/// The resolution of an event that makes no diagnostic.
 inline constexpr FxpEventResolution kSilent = {BDErrorValue::None, true};
 
-/// How a client switches one of its reports off.
+/// The members through which a client enables and disables one report.
 struct ReportSwitch {
     bool (fxpClientProp::*isEnabled)() const;
     void (fxpClientProp::*disable)();
     fxpClientProp::Report report;
 };
 
-/// Where the three reports about a block's values differ: wraps, saturations and divisions by zero.
+/// What differs between the reports of wraps, saturations and divisions by zero.
 struct RunTimeReport {
     FxpEventCounter fxpLogStruct_tag::*counter;
     int (fxpClientProp::*setting)() const;
     ReportSwitch reportSwitch;
-    bool isSilenceable;
-    void (VarnexClientInterface::*handler)(); ///< null: nobody but the counter hears of it
+    bool isSilenceable;                       ///< whether `setWrapSaturationDisableStatus` suppresses it
+    void (VarnexClientInterface::*handler)(); ///< null if the event is only counted
 };
 
 inline constexpr RunTimeReport kOverflowReport = {
@@ -48,7 +48,7 @@ inline constexpr RunTimeReport kDivisionByZeroReport = {
     nullptr,
 };
 
-/// Nothing counts while the block initialises its parameters.
+/// Counts an event in the client's log, except while the block initialises its parameters.
 inline void countEvent(fxpClientProp& aClient, RunTimeReport const& aReport)
 {
     if (aClient.isLogOverflowSetupValid() && !aClient.getDoingParameterInit())

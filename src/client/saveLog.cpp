@@ -8,6 +8,7 @@
 #include <ktplatform/typeTable.h>
 #include <ktplatform/unicode.h>
 #include <ktvarnex/client/BlockClientProperties.h>
+#include <ktvarnex/client/instrumentation.h>
 #include <ktvarnex/client/reporting.h>
 #include <ktvarnex/client/typeLookup.h>
 #include <ktvarnex/tools/featureSwitches.h>
@@ -20,7 +21,8 @@ namespace {
 bool isEmpty(char const* aText) { return aText == nullptr || *aText == '\0'; }
 std::string textOf(char const* aText) { return aText == nullptr ? "" : aText; }
 
-/// The function is called with whatever fields there are; its own errors are its own.
+/// Calls the host function, even with an incomplete struct, and discards its errors. Returns whether the struct was
+/// complete.
 bool handToHost(HostRecord& aRecord)
 {
     bool isComplete = false;
@@ -33,7 +35,7 @@ bool handToHost(HostRecord& aRecord)
     return isComplete;
 }
 
-/// Three columns: the bin, its positive values, its other values.
+/// Returns the histogram as three columns: the exponents, the counts of positive values, and the other counts.
 std::vector<std::int32_t> columnsOf(std::vector<FxpHistogramBin> const& aHistogram)
 {
     std::vector<std::int32_t> columns;
@@ -52,19 +54,11 @@ std::string loggingTypeName(fxpBlockProperties* aBlock, fxpClientProp const& aCl
 
 bool isSaved(fxpClientProp const& aClient, fxpLogStruct_tag const& aLog)
 {
-    const bool hasMode = aLog.logMode == 1 || aLog.logMode == 2;
     const bool runsNormally = aClient.getSimMode() == 2 || TSFEAT_DataManagerInstrumentationAccel->value() != 0;
     const int type = aClient.getSimType();
     const bool hasContent =
         aLog.logMode == 1 || aLog.overflows != 0 || aLog.saturations != 0 || aLog.divisionsByZero != 0;
-    return hasMode && !aClient.isaBlockReduced() && runsNormally && (type == 1 || type == 2) && hasContent;
-}
-
-/// The data manager has this client's values: nothing was logged here.
-bool dataManagerHasValues(fxpLogStruct_tag const& aLog)
-{
-    return TSFEAT_DataManagerInstrumentation->value() != 0 && aLog.minimum == fxpLogStruct_tag::kLargest &&
-           aLog.dataManagerId != fxpLogStruct_tag::kNotRegistered && DataManager::getInstance().hasClientProperties();
+    return !aClient.isaBlockReduced() && runsNormally && (type == 1 || type == 2) && hasContent;
 }
 
 } // namespace
@@ -75,13 +69,14 @@ tssvDiagnosticImpl* fxpInstrumentLogSaveNamed(fxpBlockProperties* aBlock, char c
     fxpClientProp& client = *aBlock->getFxpClientProp();
     fxpLogStruct_tag& log = *client.getFxpLogs();
     client.resetDiagnostics();
-    if (!isSaved(client, log)) return nullptr;
+    if (!fxpLogActive(aBlock) || !isSaved(client, log)) return nullptr;
     if (tssvDiagnosticImpl* const pending = client.getPendingErrorDiagnostic()) return pending;
     if (holdsError(aBlock)) return nullptr;
     aBlock->setPathItem(aName);
 
     const std::string typeName = log.logMode == 1 ? loggingTypeName(aBlock, client, log) : "";
-    if (dataManagerHasValues(log)) {
+    const bool hasOwnValues = log.minimum != fxpLogStruct_tag::kLargest;
+    if (!hasOwnValues && belongsToDataManager(log)) {
         DataManager& manager = DataManager::getInstance();
         const int loggingId = manager.getLoggingIDGivenKey(log.dataManagerId);
         if (loggingId < 0) return nullptr;

@@ -52,6 +52,7 @@ fxpDataTypeProp const* fxpGetDataTypePropertiesDefault()
     return DataTypeTable::getBuiltinDataTypeProperties(kInt16);
 }
 
+/// Writes a record that was found to `*aType`; otherwise returns the diagnostic for an unsupported type.
 static tssvDiagnosticImpl* give(fxpDataTypeProp const* aFound, fxpDataTypeProp const** aType,
                                 fxpClientProp const* aClient)
 {

@@ -47,7 +47,7 @@ TEST(BlockClientProperties, PacksItsMembersInOrder)
 TEST(BlockClientProperties, ThrowsWhenTheHostHasNoMemory)
 {
     const IRInstrumentation::BlockClientProperties properties;
-    for (const int creations : {0, 3, 8}) { // the counts, a count, a text
+    for (const int creations : {0, 3, 8}) { // fails at the nested struct, at a count, at a text
         cxFailAfter(creations);
         EXPECT_THROW(properties.packageData(), foundation::core::except::bad_alloc) << creations;
     }

@@ -76,7 +76,7 @@ TEST(IntegerWordLengths, AreWalkedInOrder)
     EXPECT_EQ(walk(micro.beginIntegerUniqueIterator(), micro.endUniqueIterator()), Widths({32}));
 
     AsicIntegerWordLengths asic;
-    asic.addNewWordLength(20); // changes nothing here
+    asic.addNewWordLength(20); // the iterators ignore the largest width
     Widths expected(128);
     std::iota(expected.begin(), expected.end(), 1);
     EXPECT_EQ(all(asic), expected);
@@ -116,7 +116,7 @@ TEST(MicroIntegerWordLengths, KeepTheWidthOfIntWhenWidthsComeAndGo)
     model.addNewWordLength(48);
     EXPECT_EQ(model.getBitsPerNominalInteger(), 32u);
 
-    // Once it is gone, the largest stands in for it; the last width stays.
+    // Once the int is removed, the largest integer becomes the int. The last width is never removed.
     const unsigned int expected[] = {32, 32, 32, 24, 16, 8, 8, 8};
     for (const unsigned int nominal : expected) {
         model.removeLargestWordLength();

@@ -7,7 +7,7 @@
 #include <memory>
 #include <string>
 
-/// How loud the table of a test wants changed constants to be.
+/// A type table in which a test sets the diagnostic levels for constants.
 struct ConstantLevels final : TSTypeSys::DataTypeTable {
     int overflow = 0, precisionLoss = 0, underflow = 0;
     int getFixptConstOverflowDiagnostic() const override { return overflow; }
@@ -23,7 +23,7 @@ struct BlockClient final : fxpClientProp {
     {
     }
 
-    int level = 0; ///< of all three reports about values
+    int level = 0; ///< the diagnostic level of wraps, saturations and divisions by zero
     bool isInitialising = false;
     _tsDataTypeAccess_tag access{nullptr};
     std::atomic<int> warnings = 0, errors = 0, saturations = 0, strategies = 0;

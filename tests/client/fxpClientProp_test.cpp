@@ -35,7 +35,7 @@ TEST(FxpClientProp, ResetLeavesReportsAboutConstantsOff)
     EXPECT_EQ(enabled(), std::vector<bool>(6, true));
 }
 
-// A copy goes on where its source stands: what was said isn't said again, and a held error still stops.
+// A clone does not repeat the messages of its source, and it inherits the hold-error flag.
 TEST(FxpClientProp, CopyRemembersButResolvesForItself)
 {
     const TsScopedValue shared(*TSFEAT_FxpSharedDiagnosticReport, 1);

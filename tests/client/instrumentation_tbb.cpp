@@ -30,7 +30,7 @@ TEST(ParallelInstrumentation, PutsMagnitudesOneBinHigher)
 
     TestBlock serial, parallel;
     for (TestBlock* const block : {&serial, &parallel}) fxpLogStruct_Init(block, 0, false);
-    instrumentationDispatcher(&serial, values, &kDoubleType, true); // 100000 values are not enough
+    instrumentationDispatcher(&serial, values, &kDoubleType, true); // 100000 values are still logged serially
     EXPECT_EQ(serial.log().histogram.back().exponent, 70);
 
     values.push_back(std::numeric_limits<double>::infinity());

@@ -111,7 +111,7 @@ TEST(Instrumentation, SortsValuesByMagnitude)
     EXPECT_TRUE(other.log().histogram.empty());
     EXPECT_EQ(other.log().zeros, 0U);
 
-    other.log().zeros = kMostEvents; // the host takes no more
+    other.log().zeros = kMostEvents; // the count saturates here
     log(other, {0.0});
     EXPECT_EQ(other.log().zeros, kMostEvents);
 }
@@ -124,7 +124,7 @@ TEST(Instrumentation, RemembersWhetherAllWereIntegers)
         log(block, {value});
         EXPECT_EQ(block.log().alwaysInteger, state) << value;
     }
-    // Of a type without fraction nobody looks at the value.
+    // Only a type without any scaling sets the state to 1 whatever the value is.
     const fxpDataTypeProp integer = makeFixedPoint(false, 9), halves = makeFixedPoint(false, 9, -1),
                           biased = makeFixedPoint(false, 9, 0, 1.0, 0.5);
     for (auto const* const type : {&halves, &biased}) {
@@ -243,7 +243,7 @@ TEST_F(InstrumentationAtDataManager, DropsValuesWithoutLoggingEntry)
     log(block, {1.0});
     EXPECT_EQ(block.log().minimum, kLargest);
 
-    // After the clean-up the key stays: only when nobody else is registered are values logged here again.
+    // The client keeps its id after the clean-up, so its values are dropped until no client is registered.
     fxpLogStruct_Init(&other, 0, true);
     std::weak_ptr const record = fManager.entry(fManager.getLoggingIDGivenKey(other.log().dataManagerId)).properties;
     fxpCleanUpDataManager(&other);

@@ -23,7 +23,7 @@ TEST(InternalClients, AnswerAsInstalledAlsoWhenCopied)
     fxpBlockProp_SetCex(&cex, name.c_str());
     EXPECT_TRUE(manager.hasClientProperties());
     fxpBlockProp_SetCex(&nameless, nullptr);
-    name.assign(name.size(), '?'); // the clients have their own
+    name.assign(name.size(), '?'); // the clients must have copied the name
 
     struct {
         fxpBlockProperties const& block;

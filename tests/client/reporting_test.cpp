@@ -33,7 +33,7 @@ constexpr RunTimeKind kRunTimeKinds[] = {
     {FixPt_ReportDivisionByZero, &fxpLogStruct_tag::divisionsByZero, "fxpDivisionByZero", false},
 };
 
-/// Each test runs on both roads: with the switch "FxpSharedDiagnosticReport" off and on.
+/// Each test runs with the switch "FxpSharedDiagnosticReport" off and on.
 class Reporting : public testing::TestWithParam<int> {
 protected:
     BlockClient& freshClient()
@@ -50,7 +50,7 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Switch, Reporting, testing::Values(0, 1));
 
-TEST_P(Reporting, CountsAlwaysAndSpeaksOnceAsLoudAsTheClientWants)
+TEST_P(Reporting, CountsEveryEventAndReportsOnceAtTheClientsLevel)
 {
     for (RunTimeKind const& kind : kRunTimeKinds)
         for (int level = 0; level <= 2; ++level) {
@@ -112,7 +112,7 @@ TEST(ReportWithoutEvents, StaysOpenUntilTheClientDisablesIt)
     }
 }
 
-TEST_P(Reporting, ParameterInitialisationCountsNothingAndOnlyErrorsSpeak)
+TEST_P(Reporting, ParameterInitialisationCountsNothingAndReportsOnlyErrors)
 {
     for (RunTimeKind const& kind : kRunTimeKinds) {
         SCOPED_TRACE(kind.message);
@@ -147,7 +147,7 @@ TEST_P(Reporting, SilencedClientHearsOnlyOfDivisions)
     const TemporarySilenceReportSatOverflow nobody(nullptr);
 }
 
-// The environment lets a report speak again; what was reported as an event stays reported.
+// `resetDiagnostics` allows a second message only with the switch off.
 TEST_P(Reporting, ResetReopensReportsWithoutEvents)
 {
     BlockClient& client = freshClient();
@@ -173,7 +173,7 @@ TEST_P(Reporting, NoContextAndNoClientStayQuiet)
     }
 }
 
-TEST_P(Reporting, ChangedConstantsSpeakOnceAsLoudAsTheTableWants)
+TEST_P(Reporting, ChangedConstantsAreReportedOnceAtTheTablesLevel)
 {
     struct Case {
         FxpConversionLoss loss;
@@ -226,7 +226,7 @@ TEST(LossOfRatio, AllowsOneRounding)
     EXPECT_EQ(lossOfRatio(1.0 / 3, 1.0 / 3 * (1 + 0x1p-50)), FXP_LOSS_PRECISION);
 }
 
-// Code without a block reaches the client's own handlers on both roads; only a block's client makes messages.
+// `raiseEvent` calls the client's handlers under both settings of the switch; only a block's client makes messages.
 TEST_P(Reporting, RaisedEventsReachHandlersAndThrowWhatComesBack)
 {
     FxpClientWithReporting plain{fxpProdHardware()};

@@ -74,7 +74,7 @@ TEST_F(SaveLog, HandsTheRecordToTheHostAndStartsAnew)
 
 TEST_F(SaveLog, SavesALogWithoutValuesOrType)
 {
-    fxpLogStruct_SetLogDataType(&fBlock, -10); // what a registration answers that failed
+    fxpLogStruct_SetLogDataType(&fBlock, -10); // the id that a failed registration returns
     fBlock.log().zeros = 2147483647;
     EXPECT_EQ(fxpInstrumentLogSaveNamed(&fBlock, ""), nullptr);
     ASSERT_EQ(fHost.fCalls.size(), 1U);
@@ -125,7 +125,7 @@ TEST_F(SaveLog, KeepsTheLogWhenTheHostHasNoMemory)
         int creations;
         std::size_t calls, fields;
     };
-    // Without a struct nobody is called; without a field the others still go.
+    // If the struct can't be created, the host is not called. If a field can't, it gets the fields before that one.
     for (const auto& [creations, calls, fields] : {Case{0, 0, 0}, Case{5, 1, 2}, Case{6, 1, 2}}) {
         fHost.fCalls.clear();
         cxFailAfter(creations);

@@ -9,7 +9,7 @@ struct TestClient : fxpClientProp {
     tssvDiagnosticImpl* getPendingErrorDiagnostic() const override { return fPending; }
     TestClient* clone() const override { return new TestClient(*this); }
 
-    /// Keeps errors, which stop the operation.
+    /// Discards warnings and leaves errors, which then stop the operation.
     void handleDiagnostic(tssvDiagnosticImpl*& aDiagnostic, BDErrorValue const& aLevel) override
     {
         if (aLevel != BDErrorValue::Error) tssvDiscardDiagnostic(aDiagnostic);

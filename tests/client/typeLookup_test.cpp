@@ -35,7 +35,7 @@ TEST(TypeLookup, KnowsBuiltinRegisteredAndEnumeratedTypes)
     fxpBlockProp_SetDtaPath(&block, &access);
     fxpBlockProp_SetInternalCalc(&withoutTable);
 
-    // The word lengths that are found; 0: none.
+    // The columns give the word length of the record that is found, or 0 if none is.
     struct {
         int id;
         int numeric, numericOrEnum, withoutTable;
@@ -61,7 +61,7 @@ TEST(TypeLookup, KnowsBuiltinRegisteredAndEnumeratedTypes)
         EXPECT_EQ(fxpDataTypeIdIsFixPt(&block, row.id), row.isFixPt);
         EXPECT_EQ(fxpDataTypeIdSupported(&block, row.id), row.isSupported);
 
-        // The client hears of what isn't found, and nothing of it is left.
+        // An id that is not found is reported to the client, and the diagnostic does not leak.
         const DiagnosticRecorder recorder;
         EXPECT_EQ(wordLength(fxpGetDataTypeProperties(&block, row.id)), row.numeric);
         const std::vector<resource_core::BaseMsgID> unsupported = {{"TessarilFixedPoint:util", "Unsupporteddatatype"}};

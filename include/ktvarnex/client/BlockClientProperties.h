@@ -6,12 +6,16 @@
 #include <cstdint>
 #include <string>
 
+/// The record that describes a block's client to the environment's instrumentation data manager.
+
 namespace IRInstrumentation {
 
-/// What the data manager is told of a block's client.
+/// `fxpLogStruct_Init` registers one with the names only; `fxpInstrumentLogSaveNamed` replaces it with a complete one.
 struct KTVARNEX_API BlockClientProperties final : InstrumentationClientProperties {
-    /// A struct of the host, one field a member; the counts are a struct of their own, "OverflowLogs".
+    /// Returns a host struct with one field for each name below; the three counts form the nested struct
+    /// "OverflowLogs". Throws `foundation::core::except::bad_alloc` if the host cannot create it.
     ktvarnex::cxArrayPtr packageData() const override;
+    /// Returns the nested struct alone, and throws likewise.
     ktvarnex::cxArrayPtr packageOverflowLogs() const;
     bool isValid() const override { return !path.empty(); }
 

@@ -7,14 +7,16 @@
 #include <cstdint>
 #include <string>
 
+/// How an event, such as an overflow, becomes a diagnostic. An operation builds an `FxpEvent` on its stack and hands it
+/// to `VarnexClientInterface::reportDiagnosticEvent`. The client's resolve strategies count the event, call a handler
+/// and choose the diagnostic level; its report strategy decides whether a diagnostic is made. The concrete events are
+/// in `events.h`.
+
 class VarnexClientInterface;
 class FxpEvent;
 
 namespace ktvarnex {
 
-/// What can happen to a value. An operation builds an event on its stack and hands it to its client; the client's
-/// resolve strategies say what the event does (count it, call a handler) and how loud it is, its report strategy
-/// whether it becomes a diagnostic.
 enum FxpEventKind : std::uint8_t {
     FXP_EVENT_WRAP = 0,
     FXP_EVENT_SATURATE_TO_MIN = 1,
@@ -27,12 +29,14 @@ enum FxpEventKind : std::uint8_t {
 
 } // namespace ktvarnex
 
+/// The answer of a resolve operation.
 struct FxpEventResolution {
-    BDErrorValue level;
-    bool suppressReport; ///< no diagnostic is to be made
+    BDErrorValue level;  ///< of the diagnostic, if one is made
+    bool suppressReport; ///< if true, no diagnostic is made
 };
 
-/// One operation for each kind of event. Each is told whether the client has already reported the kind.
+/// What a client does about each kind of event. An operation is called for every event that is not suppressed, possibly
+/// from several threads. `aAlreadyReported` means that no diagnostic will be made, whatever it returns.
 class KTVARNEX_API FxpEventResolveStrategies {
 public:
     virtual ~FxpEventResolveStrategies();
@@ -45,8 +49,8 @@ public:
     virtual FxpEventResolution resolveNetScalingUnderflow(bool aAlreadyReported) const = 0;
 };
 
-/// Which kinds a client has reported, and which it ignores altogether. Both saturations count as one kind when they
-/// are marked. Any thread may call any operation.
+/// Records which kinds of event a client has reported, and which it suppresses (ignores altogether). Marking,
+/// suppressing or unsuppressing one kind of saturation does so for both. All functions are thread-safe.
 class KTVARNEX_API FxpEventSuppressor {
 public:
     FxpEventSuppressor() = default;
@@ -55,7 +59,7 @@ public:
 
     bool isSuppressed(ktvarnex::FxpEventKind aKind) const;
     bool isReported(ktvarnex::FxpEventKind aKind) const;
-    /// False when another thread was faster: one report is enough.
+    /// Returns false if the kind was marked before, so that only one of several threads sends the report.
     bool markReported(ktvarnex::FxpEventKind aKind);
     void suppress(ktvarnex::FxpEventKind aKind);
     void unsuppress(ktvarnex::FxpEventKind aKind);
@@ -65,32 +69,36 @@ private:
     std::atomic<std::uint8_t> fSuppressed = 0;
 };
 
+/// Decides whether an event becomes a diagnostic.
 class KTVARNEX_API FxpEventReportStrategies {
 public:
     virtual ~FxpEventReportStrategies();
-    /// Null when there is nothing to stop for.
+    /// Returns the diagnostic that the client did not consume, which stops the operation; otherwise null.
     virtual tssvDiagnosticImpl* report(VarnexClientInterface* aClient, FxpEventSuppressor& aSuppressor,
                                        FxpEventResolveStrategies const& aResolve, FxpEvent const& aEvent) const = 0;
 };
 
-/// Process-wide objects.
+/// The two report strategies. The library owns them, and all clients share them.
 struct KTVARNEX_API FxpEventReportStrategiesFactory {
+    /// Resolves every event, and makes at most one diagnostic for each kind during a client's life.
     static FxpEventReportStrategies* getReportOnceStrategy();
+    /// Resolves every event, and never makes a diagnostic.
     static FxpEventReportStrategies* getNeverReportStrategy();
 };
 
+/// The base of all events. The client must outlive the event.
 class KTVARNEX_API FxpEvent {
 public:
     explicit FxpEvent(VarnexClientInterface const& aClient) : fClient(&aClient) {}
     virtual ~FxpEvent();
 
-    /// A new diagnostic, which the caller owns.
+    /// Returns a new diagnostic, which the caller owns.
     virtual tssvDiagnosticImpl* getDiagnostic() const = 0;
     virtual ktvarnex::FxpEventKind getEventIdentifier() const = 0;
-    /// Calls the operation of its kind.
+    /// Calls the resolve operation for this event's kind and returns its answer.
     virtual FxpEventResolution resolveWith(FxpEventResolveStrategies const& aStrategies, bool aAlreadyReported) const;
 
-    /// How the client calls itself in messages.
+    /// Returns the client's `getUStrIdentifier()`, which names it in messages.
     std::u16string getSourceInfo() const;
 
 protected:

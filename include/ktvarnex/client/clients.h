@@ -6,9 +6,9 @@
 #include <atomic>
 #include <utility>
 
-/// Ready-made clients for computations that have no block behind them. They never make a message.
+/// Ready-made clients for computations that have no block behind them. None of them turns an event into a diagnostic.
 
-/// Hears nothing, and has no hardware: stands in for a client that isn't there.
+/// Ignores all events and has no hardware. Pass it where a client is required and you have none.
 class KTVARNEX_API FxpClientNull : public VarnexClientInterface {
 public:
     FxpClientNull() = default;
@@ -21,16 +21,16 @@ public:
     void handleSaturationToMax() override {}
     void handleDivisionByZero() override {}
     fxpProdHardware const* getProductionHardware() const override { return nullptr; }
-    /// A new one: the flags aren't copied.
+    /// Returns a client in its initial state, not a copy.
     FxpClientNull* clone() const override { return new FxpClientNull; }
 };
 
-/// The null client that everybody shares.
+/// Returns `FxpClientNull::getInstance()`, which the whole process shares.
 KTVARNEX_API VarnexClientInterface& getNullClient();
 
 namespace ktvarnex {
 
-/// Hears nothing, but has hardware.
+/// A base for clients that have hardware and ignore all events unless they override a handler.
 class KTVARNEX_API FxpIdleClient : public VarnexClientInterface {
 public:
     void handleOverflowWrap() override {}
@@ -48,7 +48,7 @@ private:
 
 } // namespace ktvarnex
 
-/// No target's integers limit its types, unless it is given hardware.
+/// Ignores all events. Its default hardware is an ASIC, so that no native integer width limits the types chosen for it.
 class KTVARNEX_API FxpClientFullPrecision : public ktvarnex::FxpIdleClient {
 public:
     FxpClientFullPrecision() : ktvarnex::FxpIdleClient(fxpProdHardware::getASICTypeHardware()) {}
@@ -57,7 +57,8 @@ public:
     FxpClientFullPrecision* clone() const override { return new FxpClientFullPrecision(*this); }
 };
 
-/// Remembers whether anything saturated.
+/// Records whether any value has saturated since the last reset. Despite the name of `getOverFlowOccurred`, a wrap does
+/// not set the flag.
 class KTVARNEX_API FxpClientWithReporting : public ktvarnex::FxpIdleClient {
 public:
     explicit FxpClientWithReporting(fxpProdHardware const& aHardware) : ktvarnex::FxpIdleClient(aHardware) {}
@@ -77,12 +78,12 @@ private:
     std::atomic<bool> fOccurred = false;
 };
 
-/// The host language, whose hardware is this machine.
+/// The client of the host language: it ignores all events, and its hardware is the machine that the library runs on.
 class KTVARNEX_API FxpClientCalvaneHost : public ktvarnex::FxpIdleClient {
 public:
     FxpClientCalvaneHost() : ktvarnex::FxpIdleClient(fxpProdHardware::getCalvaneHost()) {}
     static FxpClientCalvaneHost& getInstance();
     char const* getClassName() const override { return "FxpClientCalvaneHost"; }
-    /// A new one: the flags aren't copied.
+    /// Returns a client in its initial state, not a copy.
     FxpClientCalvaneHost* clone() const override { return new FxpClientCalvaneHost; }
 };

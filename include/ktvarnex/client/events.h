@@ -7,14 +7,14 @@
 #include <string>
 #include <utility>
 
-/// The events, and what they say. They live on the stack of the operation that raises them.
+/// The concrete events and their messages. `FxpEvent.h` explains how an event reaches a client.
 
 namespace ktvarnex {
 
-/// The message of a kind in the host's catalogue, under `kUtilComponent`.
+/// Returns the message ID for a kind of event. Its component is `kUtilComponent`.
 KTVARNEX_API char const* messageIdOf(FxpEventKind aKind);
 
-/// Something happened to a value. The message names the client.
+/// A wrap, a saturation or a division by zero. The message's only argument is the name of the client.
 template <FxpEventKind aKind> class FxpValueEvent final : public FxpEvent {
 public:
     using FxpEvent::FxpEvent;
@@ -31,11 +31,11 @@ using FxpSaturateToMinEvent = ktvarnex::FxpValueEvent<ktvarnex::FXP_EVENT_SATURA
 using FxpSaturateToMaxEvent = ktvarnex::FxpValueEvent<ktvarnex::FXP_EVENT_SATURATE_TO_MAX>;
 using FxpDivisionByZeroEvent = ktvarnex::FxpValueEvent<ktvarnex::FXP_EVENT_DIVISION_BY_ZERO>;
 
-/// Which constant of a cast an event is about: 0 the net bias, anything else the net slope.
+/// The constant of a cast that an event is about. Any value other than 0 means the net slope.
 enum FxpDiagnosticType : std::uint32_t { FXP_NET_BIAS = 0, FXP_NET_SLOPE = 1 };
 
-/// A constant of a cast isn't what it should be. The derived class says whether it underflowed, overflowed or lost
-/// precision; the message gives both values and their difference.
+/// Quantising the net slope or net bias of a cast changed its value. The derived class tells whether it underflowed,
+/// overflowed or lost precision; the message gives the ideal value, the quantised value and their difference.
 class KTVARNEX_API FxpNetScalingDiagnosticBase : public FxpEvent {
 public:
     FxpNetScalingDiagnosticBase(VarnexClientInterface const& aClient, double aQuantized, double aIdeal,
@@ -65,7 +65,8 @@ using FxpNetScalingDiagnosticOverflow = ktvarnex::FxpNetScalingEvent<ktvarnex::F
 using FxpNetScalingDiagnosticPrecisionLoss =
     ktvarnex::FxpNetScalingEvent<ktvarnex::FXP_EVENT_NET_SCALING_PRECISION_LOSS>;
 
-/// A net slope that no constant comes close to, as text.
+/// The net slope of a cast from or into a scaled double underflowed to 0 as a double. The message gives the slope as
+/// the text passed in, and no quantisation error.
 class KTVARNEX_API FxpNetScalingDiagnosticUnderflowNoQuantError final : public FxpEvent {
 public:
     FxpNetScalingDiagnosticUnderflowNoQuantError(VarnexClientInterface const& aClient, std::string aNetSlope)

@@ -5,7 +5,10 @@
 #include <ktvarnex/client/fxpLogStruct.h>
 #include <ktvarnex/client/fxpProdHardware.h>
 
-/// A client with hardware and a log.
+/// The client of a block: in addition to `VarnexClientInterface`, it has a log of values and events, and a diagnostic
+/// level for wraps, for saturations and for divisions by zero.
+
+/// A client that holds its hardware, by default an ASIC, and a log. Its event handlers do nothing.
 class KTVARNEX_API fxpClientPropBase : public VarnexClientInterface {
 public:
     void handleOverflowWrap() override {}
@@ -24,21 +27,32 @@ private:
     fxpLogStruct_tag fLog;
 };
 
-/// The client behind a block. The environment derives its own from it and answers for the block; levels are those of
-/// `BDErrorValue`. Each report can be switched off by itself, and is after its first message.
+/// To derive a client, implement `clone` and `getPendingErrorDiagnostic`. To receive messages, also override the
+/// `getDiagnosticSetting_…` functions and `handleDiagnostic`.
+///
+/// Operations on a block count their events in the log. Of the event handlers they call only `handleSaturationToMin`,
+/// for a saturation at either end.
 class KTVARNEX_API fxpClientProp : public fxpClientPropBase {
 public:
     std::unique_ptr<FxpEventResolveStrategies> createResolveStrategies() override;
+    /// Discards every diagnostic, errors included, so that no operation stops.
     void handleDiagnostic(tssvDiagnosticImpl*& aDiagnostic, BDErrorValue const& aLevel) override;
+    /// Returns the strategy that reports each kind of event once.
     FxpEventReportStrategies* getDiagnosticEventReportStrategies() override;
     fxpClientProp* clone() const override = 0;
 
+    /// If this returns a diagnostic, `fxpInstrumentLogSaveNamed` returns it instead of saving the log.
     virtual tssvDiagnosticImpl* getPendingErrorDiagnostic() const = 0;
+    /// Read by `fxpLogStruct_Init`: 1 logs values, 2 keeps event counts only, anything else turns the log off.
     virtual int getSystemSettingForDoMinMaxLog() const { return 0; }
+    /// These three return a `BDErrorValue`: 0 no message, 1 warning, 2 error.
     virtual int getDiagnosticSetting_Overflow() const { return 0; }
     virtual int getDiagnosticSetting_Saturation() const { return 0; }
     virtual int getDiagnosticSetting_DivByZero() const { return 0; }
 
+    /// With the switch "FxpSharedDiagnosticReport" off, a report is sent only while it is enabled, and the library
+    /// disables it after its first message. With the switch on, the functions of this group have no effect on reports.
+    /// "Const" reports are about the net slope or net bias of a cast.
     virtual bool isReportFixptConstUnderflowDiagnosticEnabled() const { return isEnabled(kConstUnderflow); }
     virtual bool isReportFixptConstOverflowDiagnosticEnabled() const { return isEnabled(kConstOverflow); }
     virtual bool isReportFixptConstPrecisionLossDiagnosticEnabled() const { return isEnabled(kConstPrecisionLoss); }
@@ -62,27 +76,37 @@ public:
     virtual void disableReportFixptDivideByZeroDiagnostic() { disable(kDivideByZero); }
     virtual void enableReportFixptWrapOnOverflowDiagnostic() { enable(kWrap); }
     virtual void enableReportFixptSaturateOnOverflowDiagnostic() { enable(kSaturate); }
-    /// Lets the three run-time reports speak again; those about constants stay as they are.
+    /// Enables the reports of wraps, saturations and divisions by zero again. Those about constants stay as they are.
     virtual void resetDiagnostics() { enable(kWrap | kSaturate | kDivideByZero); }
 
+    /// If false, events are not counted and the log is not saved.
     virtual bool isLogOverflowSetupValid() const { return true; }
     virtual int getMinMaxOverflowArchiveMode() const { return 0; }
+    /// The log of a block that was optimised away is not saved.
     virtual bool isaBlockReduced() const { return false; }
+    /// Returns the id of the type that the saved log names, unless `fxpLogStruct_SetLogDataType` has set another.
     virtual int getDefaultDataTypeForLogging() const { return 0; }
+    /// The log is saved only in simulation mode 2, or in any mode if the switch "DataManagerInstrumentationAccel" is
+    /// on.
     virtual int getSimMode() const { return 0; }
+    /// The log is saved only for the simulation types 1 and 2.
     virtual int getSimType() const { return 0; }
+    /// While this is true, events are not counted, and only those at error level are reported.
     virtual bool getDoingParameterInit() const { return false; }
     virtual void* getSimStruct() const { return nullptr; }
+    /// Gives access to the environment's type table, which resolves type ids and holds the diagnostic levels for
+    /// constants. If it is null, only the built-in types are known and constants are not reported.
     virtual _tsDataTypeAccess_tag* getDataTypeAccess() const { return nullptr; }
     virtual std::u16string getInstrumentationUStrIdentifier() const { return {}; }
     virtual std::u16string getElementNameIdentifier() const { return {}; }
     virtual void setInstrumentationIdentifier(std::u16string const&) {}
     virtual std::u16string getMdlRefBlkName() const { return {}; }
 
+    /// These two enable or disable all six reports.
     void enableDiagnosticReporting() { fDisabled = 0; }
     void disableDiagnosticReporting() { fDisabled = 0xFF; }
 
-    /// The reports that can be switched off.
+    /// The bits that stand for the six reports. This and `ReportClaim` are for the library's own use.
     enum Report : std::uint8_t {
         kWrap = 1,
         kSaturate = 2,
@@ -91,8 +115,8 @@ public:
         kConstOverflow = 16,
         kConstPrecisionLoss = 32,
     };
-    /// Of several threads that are about to send a report, only the one that holds its claim does. A claim lasts for
-    /// one message and has no effect on whether the report is enabled.
+    /// Ensures that only one of several threads sends a report: the one for which `isHeld()` is true. The claim ends
+    /// with its scope and does not enable or disable the report.
     class ReportClaim {
     public:
         ReportClaim(fxpClientProp& aClient, Report aReport)
@@ -123,6 +147,7 @@ private:
     std::atomic<std::uint8_t> fClaimed = 0;
 };
 
-/// Throws "this client met an error", with the diagnostic, which may be null, as its cause.
+/// Throws the message "fxpClient_ErrorEncountered", which names the class of the client, as an `IException`. A
+/// diagnostic that is not null becomes its cause: the exception takes ownership, and the pointer is set to null.
 [[noreturn]] KTVARNEX_API void fxpClientUtilErrorWrapThrow(VarnexClientInterface* aClient,
                                                            tssvDiagnosticImpl*& aDiagnostic);

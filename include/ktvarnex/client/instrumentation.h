@@ -6,51 +6,62 @@
 
 #include <vector>
 
-/// What a block's run produced: extremes, magnitudes, and whether all values were integers. The client's log keeps it,
-/// unless the environment's data manager collects the values itself. The type given with a value is the one that it is
-/// held in; a context without a client logs nothing.
+/// Logs the values that a block produces: their minimum and maximum, a histogram of their magnitudes, and whether all
+/// were integers. The array operations call these functions for their outputs. The results go into the client's
+/// `fxpLogStruct_tag`, unless the client is registered with the environment's data manager, which then receives the
+/// values instead. `aType` is the type in which the values are held. With a null context, or one without a client,
+/// nothing happens.
 
-/// Starts a log: counts, extremes and logging type anew. `aLocalSetting` 2 asks for counts only. With `aRegister`, the
-/// data manager is told of the client, once.
+/// Resets the event counts, the extremes and the logging type, but not the histogram or the count of zeros, and sets
+/// the log mode from the client's `getSystemSettingForDoMinMaxLog()`. `aLocalSetting` 2 lowers mode 1 to counts only.
+/// `aRegister` registers the client with the data manager, at most once. The client must not be null.
 KTVARNEX_API void fxpLogStruct_Init(fxpClientProp* aClient, int aLocalSetting, bool aRegister);
 KTVARNEX_API void fxpLogStruct_Init(fxpBlockProperties* aBlock, int aLocalSetting, bool aRegister);
 
-/// The type whose name is saved with the log.
+/// Sets the type whose name is saved with the log.
 KTVARNEX_API void fxpLogStruct_SetLogDataType(fxpBlockProperties* aBlock, int aTypeId);
 
+/// Whether the log mode is 1 (values) or 2 (counts only).
 KTVARNEX_API bool fxpLogActive(fxpBlockProperties const* aBlock);
 
-/// Takes the data manager's record of the client away. The client isn't registered again.
+/// Removes the client from the data manager. The client keeps its id, so `fxpLogStruct_Init` won't register it again.
 KTVARNEX_API void fxpCleanUpDataManager(fxpBlockProperties* aBlock);
 
-/// A run of real-world values, in whatever mode the log is. One call for many is the same as many calls.
+/// Logs real-world values, whatever the log mode is. One call with many values equals many calls with one. `aType` may
+/// be null.
 KTVARNEX_API void fxpLogUpdateMinMax(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType, double* aValues,
                                      unsigned long aCount);
 
-/// One value in its fat form, or thin ones as they lie in a buffer: only in log mode 1.
+/// These three log one fat value, one thin value, or consecutive thin values. They do nothing unless the log mode is 1.
 KTVARNEX_API void fxpLogUpdateMinMax(fxpBlockProperties* aBlock, fxpScalarOversized* aValue,
                                      fxpDataTypeProp const* aType);
 KTVARNEX_API void fxpLogUpdateMinMaxSc(fxpBlockProperties* aBlock, char const* aValue, fxpDataTypeProp const* aType);
 KTVARNEX_API void fxpLogUpdateMinMaxVec(fxpBlockProperties* aBlock, char const* aValues, fxpDataTypeProp const* aType,
                                         int aCount);
 
-/// The two parts of logging a value that don't need the extremes.
+/// These two update only the always-integer state, or only the histogram, of the client's own log. A fixed-point type
+/// without any scaling sets the state to 1 whatever the value is.
 KTVARNEX_API void fxpLogIsAlwaysInteger(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType, double aValue);
 KTVARNEX_API void fxpLogHistogram(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType, double aValue);
 
-/// Adds what the second block has logged to the first.
+/// Merges the log of `aSource`, event counts included, into that of `aBlock`.
 KTVARNEX_API void fxpLogUpdateMinMax(fxpBlockProperties* aBlock, fxpBlockProperties* aSource);
 
-// Operations with many outputs collect them first and log them in one pass. `aCollect` says whether the log is in
-// mode 1; without a vector a value is logged at once.
+// An operation with many outputs can collect them in a vector and log them in one pass. It passes `aCollect` as true if
+// the log mode is 1.
 
+/// Appends the real-world value to `aValues` if `aCollect` is true. If `aValues` is null, logs the value at once.
 KTVARNEX_API void addToInstrumentationVector(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType,
                                              fxpScalarOversized* aValue, bool const& aCollect,
                                              std::vector<double>* aValues);
+/// Logs the collected values if `aCollect` is true. With the switch "DataManagerInstrumentation" off, more than 100,000
+/// values go to `parallelInstrumentation`.
 KTVARNEX_API void instrumentationDispatcher(fxpBlockProperties* aBlock, std::vector<double>& aValues,
                                             fxpDataTypeProp const* aType, bool const& aCollect);
-/// Puts every magnitude one bin higher than the others do, and a NaN into bin 0.
+/// Logs the values on several threads. Unlike the functions above, it counts each finite value one histogram bin
+/// higher, and a NaN in bin 0.
 KTVARNEX_API void parallelInstrumentation(fxpBlockProperties* aBlock, std::vector<double>& aValues,
                                           fxpDataTypeProp const* aType);
+/// `fxpLogIsAlwaysInteger` for all values.
 KTVARNEX_API void instrumentIsAlwaysInteger(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType,
                                             std::vector<double>& aValues);

@@ -6,23 +6,29 @@
 
 #include <cstdint>
 
-/// How the arithmetic tells its client what happened. Every report counts; which one becomes a message, and on which
-/// road, depends on the client and on the switch "FxpSharedDiagnosticReport".
+/// How an operation on a block reports wraps, saturations and divisions by zero to its client. With a null context, or
+/// one without a client, these functions do nothing and return null or false.
 
-/// A diagnostic that comes back stops the operation, which returns it. Without a client nothing happens.
+/// These three count the event in the client's log. The first event of a kind also becomes a message, at the level that
+/// the client asks for. `resetDiagnostics` allows one more message, unless the switch "FxpSharedDiagnosticReport" is
+/// on. If a diagnostic is returned, the caller owns it and must stop.
 KTVARNEX_API tssvDiagnosticImpl* FixPt_ReportOverflow(fxpBlockProperties* aBlock);
 KTVARNEX_API tssvDiagnosticImpl* FixPt_ReportSaturation(fxpBlockProperties* aBlock);
 KTVARNEX_API tssvDiagnosticImpl* FixPt_ReportDivisionByZero(fxpBlockProperties* aBlock);
+/// These two hand a message to the client's `handleDiagnostic` and return what it did not consume.
 KTVARNEX_API tssvDiagnosticImpl* FixPt_ReportDiagnosticWarning(fxpBlockProperties* aBlock,
                                                                resource_core::BaseMsgID const& aMessage);
 KTVARNEX_API tssvDiagnosticImpl* FixPt_ReportDiagnosticError(fxpBlockProperties* aBlock,
                                                              resource_core::BaseMsgID const& aMessage);
 
+/// These three count an event without reporting it. Nothing is counted while the block initialises its parameters.
 KTVARNEX_API void FixPt_CountOverflow(fxpBlockProperties* aBlock);
 KTVARNEX_API void FixPt_CountSaturation(fxpBlockProperties* aBlock);
 KTVARNEX_API void FixPt_CountDivisionByZero(fxpBlockProperties* aBlock);
 
+/// Returns the client's `isLogOverflowSetupValid()`.
 KTVARNEX_API bool FixPt_LogOverflowSetupValid(fxpBlockProperties* aBlock);
+/// Whether the client has counted a wrap or a saturation.
 KTVARNEX_API bool FixPt_OverflowsOrSaturationsPosCount(fxpBlockProperties* aBlock);
 
 namespace ktvarnex {
@@ -37,7 +43,8 @@ enum FxpConversionLoss : std::int32_t {
 
 } // namespace ktvarnex
 
-/// Until the end of the scope the client hears of no wrap and no saturation. For that time it belongs to one thread.
+/// Suppresses the client's wrap and saturation events until the end of the scope; see `setWrapSaturationDisableStatus`.
+/// No other thread may use the client meanwhile. Guards may be nested, and the client may be null.
 class KTVARNEX_API TemporarySilenceReportSatOverflow {
 public:
     explicit TemporarySilenceReportSatOverflow(VarnexClientInterface* aClient)

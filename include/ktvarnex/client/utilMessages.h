@@ -4,11 +4,11 @@
 
 #include <string>
 
-/// Messages about arithmetic and data types that callers build as well as the library.
+/// Messages about arithmetic and data types that both the library and its callers build.
 
 namespace ktvarnex {
 
-/// The component under which the host's catalogue keeps them.
+/// The component of these messages in the host's catalogue.
 inline constexpr char kUtilComponent[] = "TessarilFixedPoint:util";
 
 } // namespace ktvarnex

@@ -19,7 +19,7 @@ static fxpDataTypeProp makeRadixType(bool aIsSigned, std::int64_t aWordLength, s
     return makeFixedPoint(aIsSigned, int(aWordLength), int(aExponent));
 }
 
-/// Just above the highest bit that isn't the sign.
+/// Returns the exponent just above the type's most significant value bit, the sign bit not counted.
 static std::int64_t topOf(fxpDataTypeProp const& aType)
 {
     if (!isFixedPoint(aType) && !isScaledDouble(aType)) return 0;
@@ -71,7 +71,7 @@ fxpDataTypeProp getMinimalType(ExactValue const& aValue)
     return type;
 }
 
-/// Adds or subtracts in units of the lower exponent.
+/// Aligns both operands to the lower exponent, then adds or subtracts them.
 template <class Operation>
 static ExactValue combine(ExactValue const& aFirst, ExactValue const& aSecond, fxpDataTypeProp const& aType,
                           Operation const& aOperation)
@@ -103,7 +103,7 @@ ExactValue negate(ExactValue const& aValue) { return {-aValue.value, getNegation
 Fitted<Integer> cast(ExactValue const& aValue, fxpDataTypeProp const& aTo, fxpModeRounding aRounding,
                      fxpModeOverflow aOverflow)
 {
-    // Past these limits a longer shift changes nothing any more.
+    // A shift beyond these limits gives the same result, so the exponents never decide how much memory is needed.
     const std::int64_t up = std::clamp<std::int64_t>(std::int64_t{aValue.type.fixedExponent} - aTo.fixedExponent,
                                                      -aValue.value.length() - 1, storedLength(aTo));
     const Integer aligned = up >= 0 ? aValue.value << up : shiftRounded(aValue.value, int(-up), aRounding);

@@ -6,24 +6,27 @@
 
 #include <ktvarnex/type_basic/dataType.h>
 
-/// Values that never lose a bit. Sums, products and differences choose a type in which every result of their
-/// operands' types fits; rounding is left to a later cast.
+/// Arithmetic without rounding or overflow. The type of a sum, difference or product is wide enough for all values of
+/// the operands' types; rounding is left to a later cast.
 namespace mpr {
 
-/// An integer with its type. It stands for value * 2^type.fixedExponent: slope adjustment and bias are already in.
+/// An integer with its type. It stands for value * 2^type.fixedExponent: any slope adjustment and bias have already
+/// been applied.
 struct ExactValue {
     Integer value;
     fxpDataTypeProp type;
 };
 
-// The types of results. A word that no type can describe throws std::length_error before anything is allocated.
+// The types of exact results. If the word length or the exponent of a sum, difference or product exceeds an int, they
+// throw `std::length_error`.
 
 fxpDataTypeProp getFullPrecisionSumType(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond);
 fxpDataTypeProp getFullPrecisionDifferenceType(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond);
 fxpDataTypeProp getFullPrecisionProductType(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond);
 fxpDataTypeProp getNegationType(fxpDataTypeProp const& aType);
 
-/// The narrowest type that holds this one value; slope adjustment and bias stay as they are.
+/// Returns the narrowest type that holds this one value, with the same slope adjustment and bias. A signed type has at
+/// least two bits.
 fxpDataTypeProp getMinimalType(ExactValue const& aValue);
 
 ExactValue add(ExactValue const& aFirst, ExactValue const& aSecond);
@@ -31,27 +34,30 @@ ExactValue subtract(ExactValue const& aFirst, ExactValue const& aSecond);
 ExactValue multiply(ExactValue const& aFirst, ExactValue const& aSecond);
 ExactValue negate(ExactValue const& aValue);
 
-/// The value as a stored integer of `aTo`, whose slope adjustment and bias don't count: rounded, then fitted.
+/// Rounds the value to the exponent of `aTo`, then wraps or saturates it. The slope adjustment and bias of `aTo` are
+/// ignored.
 Fitted<Integer> cast(ExactValue const& aValue, fxpDataTypeProp const& aTo, fxpModeRounding aRounding,
                      fxpModeOverflow aOverflow);
 
-/// The value in whole units of 2^aExponent, however many.
+/// Rounds the value to a multiple of 2^aExponent and returns the multiplier, without limiting its range.
 Integer roundTo(ExactValue const& aValue, int aExponent, fxpModeRounding aRounding);
 
+/// Returns 1, 0 or -1.
 int compare(ExactValue const& aFirst, ExactValue const& aSecond);
 
-/// A finite floating value of so many mantissa bits: 53 for a double, 24 for a single. Zero gets the exponent -1000.
+/// Splits a finite floating value into its mantissa, as an integer, and its exponent. `aMantissaBits` is 53 for a
+/// double and 24 for a single. Zero gets the exponent -1000.
 ExactValue exactFloat(double aValue, int aMantissaBits = 53);
 
-/// The cast of a real number into a stored integer of `aTo`, from which the caller has taken slope adjustment and bias.
-/// The simplest rounding is towards zero here; a NaN gives 0, and so does an infinity that wraps.
+/// Casts a double to a stored integer of `aTo`. The caller must have subtracted the bias and divided by the slope
+/// adjustment. The simplest rounding is towards zero here. A NaN gives 0, and so does an infinity that wraps.
 Fitted<Integer> quantize(double aValue, fxpDataTypeProp const& aTo, fxpModeRounding aRounding,
                          fxpModeOverflow aOverflow);
 /// The same in machine integers, for words of at most 128 bits.
 Fitted<Int128> castDouble(double aValue, fxpDataTypeProp const& aTo, fxpModeRounding aRounding,
                           fxpModeOverflow aOverflow);
 
-/// A stored integer under its whole scaling: times the slope adjustment, plus the bias.
+/// Returns the exact real-world value of a stored integer, with the slope adjustment and bias applied.
 ExactValue scale(Integer const& aStored, fxpDataTypeProp const& aType);
 
 } // namespace mpr

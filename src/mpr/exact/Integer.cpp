@@ -13,11 +13,12 @@
 
 namespace mp = boost::multiprecision;
 
-/// Up to 256 bits need no memory of their own: the product of any two stored integers.
+/// Holds up to 256 bits, enough for the product of two 128-bit integers, without a further allocation.
 struct Integer::Long {
     mp::number<mp::cpp_int_backend<256>> fValue;
 };
 
+/// Only the address is used. It marks the values from 2^127 to 2^128 - 1, which then need no allocation.
 const Integer::Long Integer::kUnsigned;
 
 static Uint128 magnitude(Int128 aValue) { return aValue < 0 ? -Uint128(aValue) : Uint128(aValue); }
@@ -56,7 +57,8 @@ Integer Integer::ofChunks(std::span<std::uint64_t const> aChunks, bool aIsSigned
 
 void Integer::toChunks(std::span<std::uint64_t> aChunks) const
 {
-    // The complement of a negative value is not negative, so its magnitude shows its bits.
+    // Boost stores sign and magnitude. The bits of a negative value are the inverted bits of its complement, which is
+    // not negative.
     const bool isNegative = *this < 0;
     std::vector<std::uint64_t> bits;
     mp::export_bits((isNegative ? ~*this : *this).asLong().fValue, std::back_inserter(bits), 64, false);

@@ -8,14 +8,14 @@
 #include <memory>
 #include <span>
 
-/// An integer without a largest value. While 128 bits hold it, it is a machine integer; beyond, it shares an
-/// immutable longer one, so that copies stay cheap. It has the operators of a machine integer, right shift rounding
-/// down, so that a rule of arithmetic written as a template serves both.
+/// A signed integer of unlimited length. A value that fits 128 bits is held in a machine integer; a longer one is
+/// immutable and shared, so copies are cheap. It has the operators of a machine integer, with a right shift that rounds
+/// to floor, so that one template serves both.
 class Integer {
 public:
     Integer(Int128 aValue = 0) : fLow(aValue) {}
 
-    /// The 128 bits of a stored integer, sign-extended if its type is signed.
+    /// Reads 128 bits as a signed or as an unsigned integer.
     static Integer ofStored(Int128 aBits, bool aIsSigned);
     /// Reads one or more 64-bit chunks, the least significant one first. If signed, the top bit of the last is the
     /// sign.
@@ -23,6 +23,7 @@ public:
     /// Fills the chunks in the same order with the value in two's complement, sign-extended or cut.
     void toChunks(std::span<std::uint64_t> aChunks) const;
 
+    /// Whether the value fits a signed 128-bit integer, which `asShort` then returns.
     bool isShort() const { return fLong == nullptr; }
     Int128 asShort() const { return fLow; }
 
@@ -30,9 +31,9 @@ public:
     int sign() const { return (*this > 0) - (*this < 0); }
     /// The number of bits of the magnitude, 0 for zero.
     std::int64_t length() const;
-    /// How often 2 divides a value other than 0.
+    /// The number of trailing zero bits. The value must not be 0.
     std::int64_t trailingZeros() const;
-    /// 64 bits of the magnitude, the lowest ones first.
+    /// Returns one 64-bit word of the magnitude; word 0 is the least significant.
     std::uint64_t magnitudeWord(std::int64_t aIndex) const;
     /// The lowest 128 bits in two's complement.
     Int128 lowBits128() const { return fLow; }
@@ -56,7 +57,7 @@ public:
         if (bothShort(aLeft, aRight) && !__builtin_mul_overflow(aLeft.fLow, aRight.fLow, &product)) return product;
         return longer(Operation::multiply, aLeft, aRight);
     }
-    /// Towards zero, with the remainder that `%` gives.
+    /// Truncates towards zero. The divisor must not be 0.
     friend Integer operator/(Integer const& aLeft, Integer const& aRight)
     {
         if (bothShort(aLeft, aRight) && aRight.fLow != -1) return aLeft.fLow / aRight.fLow;
@@ -76,7 +77,7 @@ public:
     friend Integer operator&(Integer const& aLeft, Integer const& aRight);
     friend Integer operator|(Integer const& aLeft, Integer const& aRight);
     friend Integer operator^(Integer const& aLeft, Integer const& aRight);
-    /// A machine integer as the mask counts with its lowest 64 bits only: make an `Integer` of a longer one.
+    /// Masks the lowest 64 bits only. For a wider or a negative mask, convert it to `Integer` first.
     friend std::uint64_t operator&(Integer const& aValue, std::uint64_t aMask)
     {
         return std::uint64_t(aValue.fLow) & aMask;
@@ -88,7 +89,7 @@ public:
         return bothShort(aLeft, aRight) ? aLeft.fLow <=> aRight.fLow : compareLonger(aLeft, aRight);
     }
 
-    /// How long a machine integer has to be to hold the value with a bit to spare.
+    /// The width of a signed machine integer that would hold the value with one bit to spare.
     friend std::int64_t bitsOf(Integer const& aValue) { return aValue.length() + 2; }
 
 private:
@@ -105,5 +106,5 @@ private:
     static const Long kUnsigned;
 
     Int128 fLow;
-    std::shared_ptr<Long const> fLong; ///< null while `fLow` is the value, `kUnsigned` while it is without a sign
+    std::shared_ptr<Long const> fLong; ///< null if `fLow` is the value; `kUnsigned` if `fLow`, read as unsigned, is
 };

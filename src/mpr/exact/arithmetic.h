@@ -12,13 +12,13 @@
 #include <type_traits>
 #include <utility>
 
-/// The steps of exact arithmetic on stored integers. Here, and nowhere else, bits are rounded away, values are
-/// fitted into a type, and binary points are aligned. Slope adjustments and biases are the callers'.
+/// The basic steps of arithmetic on stored integers: rounding, fitting a value into a type, and aligning binary points.
+/// The rest of the library calls these instead of writing them again. They ignore slope adjustments and biases.
 ///
-/// Machine integers of 64 and 128 bits, signed or not, hold what types hold; `Integer` holds what comes between.
+/// Stored integers are held in machine integers of 64 or 128 bits, longer intermediate results in `Integer`.
 namespace mpr {
 
-/// What happened to a value that its type doesn't hold.
+/// What a step did with a value outside its type's range. The caller reports it to the client.
 enum class Event { none, wrap, saturateToMin, saturateToMax, divisionByZero };
 
 template <class Int> struct Fitted {
@@ -26,17 +26,17 @@ template <class Int> struct Fitted {
     Event event = Event::none;
 };
 
-/// Drops the `aCount` lowest bits and rounds what remains.
+/// Drops the `aCount` least significant bits and rounds what remains. The simplest rounding is floor.
 template <class Int> Int shiftRounded(Int const& aValue, std::int64_t aCount, fxpModeRounding aMode)
 {
     if (aCount == 0) return aValue;
-    // Less than a half is left, whatever the value: a quarter rounds the same way.
+    // The result is less than a half in magnitude, so it rounds as a quarter of the same sign does.
     if (aCount > bitsOf(aValue)) return shiftRounded(Int((aValue > 0) - (aValue < 0)), 2, aMode);
 
     const Int halves = aValue >> (aCount - 1), floor = halves >> 1;
     const int half = int(halves & 1), more = halves << (aCount - 1) != aValue, negative = aValue < 0;
     int up = 0;
-    switch (aMode) { // no branches on the value: nobody could predict them
+    switch (aMode) { // the cases avoid branches on the value, which would be mispredicted
     case FXP_ROUND_ZERO: up = negative & (half | more); break;
     case FXP_ROUND_NEAR: up = half; break;
     case FXP_ROUND_CEIL: up = half | more; break;
@@ -59,12 +59,12 @@ template <class Int> Int maxStored(fxpDataTypeProp const& aType)
     return ~(Int(-1) << (storedLength(aType) - 1) << !isSigned(aType));
 }
 
-/// Brings aValue * 2^aUp into the range of a type. `Stored` is as signed as the type, as long as `Int`, and not shorter
-/// than the type.
+/// Wraps or saturates aValue * 2^aUp to the range of a type. `Stored` has the type's signedness and the size of `Int`,
+/// and must be at least as wide as the type.
 template <class Stored, class Int>
 Fitted<Int128> fitAs(Int aValue, int aUp, fxpDataTypeProp const& aType, fxpModeOverflow aOverflow)
 {
-    // What comes back unchanged fits.
+    // The value fits if wrapping it and undoing the shift gives it back.
     const int spare = bitsOf(aValue) - storedLength(aType);
     const Stored wrapped = Stored(Stored(aValue) << aUp << spare) >> spare;
     if (Int(wrapped >> aUp) == aValue && (wrapped < 0) == (aValue < 0)) return {Int128(wrapped)};
@@ -73,7 +73,7 @@ Fitted<Int128> fitAs(Int aValue, int aUp, fxpDataTypeProp const& aType, fxpModeO
     return aValue < 0 ? Fitted<Int128>{Int128(minStored<Stored>(aType)), Event::saturateToMin}
                       : Fitted<Int128>{Int128(maxStored<Stored>(aType)), Event::saturateToMax};
 }
-/// As `std::make_signed` and its kin, which need not know 128 bits.
+/// Like `std::make_signed` and `std::make_unsigned`, which don't accept 128-bit integers in strict C++.
 template <class Int> using SignedAs = std::conditional_t<sizeof(Int) == sizeof(Int128), Int128, std::int64_t>;
 template <class Int> using UnsignedAs = std::conditional_t<sizeof(Int) == sizeof(Int128), Uint128, std::uint64_t>;
 
@@ -85,14 +85,14 @@ Fitted<Int128> fitShifted(Int aValue, int aUp, fxpDataTypeProp const& aType, fxp
                            : fitAs<UnsignedAs<Int>>(aValue, aUp, aType, aOverflow);
 }
 
-/// Brings an integer into the range of a type. A value at the border fits.
+/// Wraps or saturates an integer to the range of a type. The smallest and the largest value raise no event.
 inline Fitted<Int128> fit(Int128 aValue, fxpDataTypeProp const& aType, fxpModeOverflow aOverflow)
 {
     return fitShifted(aValue, 0, aType, aOverflow);
 }
 Fitted<Integer> fit(Integer const& aValue, fxpDataTypeProp const& aType, fxpModeOverflow aOverflow);
 
-/// The cast in machine integers that have the bits of both types and are as signed as the first.
+/// `cast` in the machine integer `Int`, which is wide enough for both types and has the signedness of `aFrom`.
 template <class Int>
 Fitted<Int128> castAs(Int aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo, fxpModeRounding aRounding,
                       fxpModeOverflow aOverflow)
@@ -102,7 +102,8 @@ Fitted<Int128> castAs(Int aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp
         aStored = shiftRounded(aStored, -up, aRounding);
         up = 0;
     } else if (up >= bitsOf(aStored)) {
-        // All bits are shifted out: so are those of a power of two just below the top.
+        // The shift exceeds the machine word. Substitute a value of the same sign that overflows to the same bits, all
+        // zero, under a short shift.
         aStored = Int((aStored > 0) - (aStored < 0)) << (bitsOf(aStored) - 2);
         up = 2;
     }
@@ -111,8 +112,8 @@ Fitted<Int128> castAs(Int aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp
 Fitted<Int128> castLong(Int128 aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo,
                         fxpModeRounding aRounding, fxpModeOverflow aOverflow);
 
-/// The cast of a stored integer (sign- or zero-extended as its type says) from one binary point to another: rounded
-/// when bits are dropped, then fitted.
+/// Casts a stored integer, sign- or zero-extended as its type says, between types of at most 128 bits. It rounds if
+/// bits are dropped, then wraps or saturates.
 inline Fitted<Int128> cast(Int128 aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo,
                            fxpModeRounding aRounding, fxpModeOverflow aOverflow)
 {

@@ -9,7 +9,7 @@
 
 namespace mpr {
 
-/// aValue * 2^aExponent modulo aModulus, without a number as long as the exponent is large.
+/// Returns aValue * 2^aExponent modulo aModulus by repeated squaring, so that a large exponent needs no long integer.
 static Integer shiftedModulo(Integer const& aValue, std::int64_t aExponent, Integer const& aModulus)
 {
     Integer result = aValue % aModulus;
@@ -18,7 +18,8 @@ static Integer shiftedModulo(Integer const& aValue, std::int64_t aExponent, Inte
     return result;
 }
 
-/// The quotient is given in quarters, and as it is after rounding.
+/// Returns `Quotient::overflows`. `aQuarters` is the quotient from `quotientInQuarters`, and `aRounded` is that
+/// rounded.
 template <class Int> static int countOverflows(Int const& aQuarters, Int const& aRounded, fxpDataTypeProp const& aType)
 {
     const bool isNegative = aQuarters < 0;
@@ -28,7 +29,7 @@ template <class Int> static int countOverflows(Int const& aQuarters, Int const& 
     Integer const& ones = above;
     for (std::int64_t index = 0; 64 * index < ones.length(); ++index)
         count += std::popcount(std::uint64_t(ones.magnitudeWord(index)));
-    // The sign bit of an exact quotient is where it belongs.
+    // If an exact negative quotient ends at the sign bit, that bit is not an overflow.
     if (isNegative && isSigned(aType) && aQuarters == -(above << (magnitudeBits + 2)) && int(above & 1) != 0) --count;
 
     const auto wrapped = [&](Int const& aValue) { return Int(fit(aValue, aType, FXP_OVERFLOW_WRAP).value); };
@@ -36,11 +37,11 @@ template <class Int> static int countOverflows(Int const& aQuarters, Int const& 
     if (aRounded > truncated) count += wrapped(truncated) == maxStored<Int>(aType);
     if (aRounded < truncated) count += wrapped(truncated) == minStored<Int>(aType);
     count += isNegative && !isSigned(aType) && wrapped(aRounded) != 0;
-    // None of these sees a negative quotient that rounding takes to exactly -2^wordLength.
+    // The counts above miss a negative quotient that rounds to exactly -2^wordLength.
     return std::max(count, int(wrapped(aRounded) != aRounded));
 }
 
-/// The dividend counts half units of the quotient.
+/// The operands are aligned so that aDividend / aDivisor is twice the quotient's stored integer.
 template <class Int>
 static Quotient divideAligned(Int const& aDividend, Int const& aDivisor, fxpDataTypeProp const& aType,
                               fxpModeRounding aRounding, fxpModeOverflow aOverflow)
@@ -75,12 +76,13 @@ Quotient divide(ExactValue const& aDividend, ExactValue const& aDivisor, fxpData
     const std::int64_t up =
         std::int64_t{aDividend.type.fixedExponent} - aDivisor.type.fixedExponent - aType.fixedExponent + 1;
     if (up < 0) {
-        // Further down nothing is left but the sign.
+        // With a longer shift the quotient is still below a half, and only its sign matters.
         divisor = divisor << std::min(-up, dividend.length());
     } else if (up <= std::max<std::int64_t>(divisor.length() + length + 1, kCountedBits)) {
         dividend = dividend << up;
     } else {
-        // The quotient is too long in any case, nobody counts its ones, and only its lowest bits can be asked for.
+        // The quotient certainly overflows. Substitute a shorter dividend whose quotient overflows too and has the same
+        // sign and the same low bits. `overflows` is then only known to be at least 1.
         const Integer modulus = divisor << (length + 1);
         const Integer tooLong = dividend.sign() == divisor.sign() ? modulus : -modulus;
         dividend = tooLong + shiftedModulo(dividend, up, modulus);
@@ -88,7 +90,7 @@ Quotient divide(ExactValue const& aDividend, ExactValue const& aDivisor, fxpData
 
     aRounding = quotientRounding(aRounding, aHardwareRoundsToFloor);
 
-    // A machine integer has room for two more bits than the dividend and for one more than the type.
+    // 128 bits suffice if they leave room for the sign and for the two extra bits of the quarters.
     if (std::max({dividend.length(), divisor.length(), std::int64_t{length}}) <= 125)
         return divideAligned(dividend.lowBits128(), divisor.lowBits128(), aType, aRounding, aOverflow);
     return divideAligned(dividend, divisor, aType, aRounding, aOverflow);

@@ -3,10 +3,11 @@
 #include "mpr/exact/ExactValue.h"
 #include "mpr/exact/arithmetic.h"
 
+/// Division of exact values of any length into a fixed-point type.
 namespace mpr {
 
-/// A quotient with two bits below its unit, ready for `shiftRounded`. The dividend counts half units of the quotient.
-/// The last bit stands for whatever is left below the half: rounding asks for no more.
+/// Returns a quotient with two fraction bits, for `shiftRounded(…, 2, …)`. The caller passes twice the dividend, which
+/// yields the first fraction bit; the second is a sticky bit, set if there is a remainder.
 template <class Int> Int quotientInQuarters(Int const& aDividend, Int const& aDivisor)
 {
     const Int halves = aDividend / aDivisor;
@@ -17,17 +18,17 @@ template <class Int> Int quotientInQuarters(Int const& aDividend, Int const& aDi
 struct Quotient {
     Integer value;
     Event event = Event::none;
-    /// The client hears of the event before the value is stored; otherwise the value comes first.
+    /// If true, the caller raises the event before it stores the value; otherwise afterwards.
     bool eventComesFirst = false;
-    /// How often a division bit by bit finds that the quotient doesn't fit: for each one above the word, for a rounding
-    /// that turns it over, and for a negative result without a sign. At least 1 if the rounded quotient lies outside
-    /// the type.
+    /// The number of overflows that a bit-by-bit long division would report: one for each set bit above the word, one
+    /// if rounding wraps, and one for a negative result in an unsigned type. At least 1 if the rounded quotient lies
+    /// outside the type.
     int overflows = 0;
 };
 
-/// The quotient as a stored integer of `aType`. Whether it overflows is judged before it is rounded: -257/2 leaves a
-/// signed byte, although towards zero -128 would fit. Anything by zero is the smallest value for a negative
-/// dividend, otherwise the largest. The simplest rounding is what the target's integer division does.
+/// Returns the quotient as a stored integer of `aType`. Overflow is also tested before rounding: -257/2 overflows a
+/// signed byte even when it rounds towards zero, to -128. Division by zero gives the type's minimum for a negative
+/// dividend, otherwise its maximum. The simplest rounding is that of the target's integer division.
 Quotient divide(ExactValue const& aDividend, ExactValue const& aDivisor, fxpDataTypeProp const& aType,
                 fxpModeRounding aRounding, fxpModeOverflow aOverflow, bool aHardwareRoundsToFloor);
 

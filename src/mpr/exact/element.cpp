@@ -11,14 +11,13 @@
 #include <cmath>
 #include <cstring>
 #include <limits>
-#include <utility>
 #include <vector>
 
 namespace mpr {
 
 static constexpr double kNaN = -std::numeric_limits<double>::quiet_NaN();
 
-/// A boolean, and whatever has no known mode, is one byte without any scaling.
+/// A boolean, or a type of unknown mode, is read as one unsigned byte without scaling.
 static bool isByte(fxpDataTypeProp const& aType) { return isBoolean(aType) || aType.mode > FXP_MODE_HALF; }
 
 static fxpScalarOversized fatOf(Element const& aElement)
@@ -64,7 +63,7 @@ std::optional<double> floatingNumber(Element const& aElement)
     return isFloating(aElement.type) ? std::optional(fatOf(aElement).FltPt) : std::nullopt;
 }
 
-/// Tells infinities and NaNs apart; everything finite is 0.
+/// Returns the element's value if it is an infinity or a NaN, and 0 if it is finite.
 static double specialOf(Element const& aElement)
 {
     const double number = floatingNumber(aElement).value_or(0.0);
@@ -74,7 +73,7 @@ static double specialOf(Element const& aElement)
 bool isFinite(Element const& aElement) { return specialOf(aElement) == 0.0; }
 bool isNaN(Element const& aElement) { return std::isnan(specialOf(aElement)); }
 
-/// A finite element as an integer whose type still holds the scaling.
+/// Returns a finite element as an integer whose type still carries the slope adjustment and the bias.
 static ExactValue exactStored(Element const& aElement)
 {
     fxpDataTypeProp const& type = aElement.type;
@@ -82,7 +81,7 @@ static ExactValue exactStored(Element const& aElement)
     if (!number) return {storedInteger(aElement), isByte(type) ? makeFixedPoint(false, 8) : type};
     if (isSingleMode(type) || isHalf(type)) return exactFloat(*number, 24);
 
-    // The product with a word of no bits adds the exponents and keeps the length.
+    // Add the type's exponent. The product type with a 0-bit word does that and checks the sum for overflow.
     ExactValue exact = exactFloat(*number);
     exact.type = getFullPrecisionProductType(exact.type, makeFixedPoint(false, 0, type.fixedExponent));
     exact.type.slopeAdjustmentFactor = type.slopeAdjustmentFactor;
@@ -109,7 +108,7 @@ static ExactValue subtractStored(ExactValue aFirst, ExactValue aSecond)
     if (aSecond.value.sign() == 0 && second.bias == 0.0) return scale(aFirst.value, first);
     if (aFirst.value.sign() == 0 && first.bias == 0.0) return negate(scale(aSecond.value, second));
 
-    // A common slope adjustment multiplies once, and the biases only matter by their difference.
+    // Apply a common slope adjustment once, to the difference, and add the difference of the biases last.
     const double slope = first.slopeAdjustmentFactor;
     const bool common = slope == second.slopeAdjustmentFactor;
     const ExactValue biases = exactBiasDifference(first.bias, second.bias);
@@ -173,7 +172,7 @@ double toDouble(Integer const& aInteger, std::int64_t aExponent)
 {
     double sum = 0.0;
     for (std::int64_t bit = 0; bit < aInteger.length(); bit += 64) {
-        // Further out every double is 0 or infinite.
+        // Beyond these exponents every term is 0 or infinite.
         const int weight = int(std::clamp<std::int64_t>(aExponent + bit, -5000, 5000));
         sum += aInteger.sign() * fxpScalbn(weight, double(aInteger.magnitudeWord(bit / 64)));
     }
@@ -198,7 +197,7 @@ std::optional<double> exactDouble(Element const& aElement)
     if (isHalf(type)) return floatingNumber(aElement);
     if (!isFixedPoint(type) || !isBinaryPoint(type) || type.wordLength - isSigned(type) > 53) return {};
 
-    // The exponent may still leave the range of doubles, or the lowest bits that of subnormal ones.
+    // The value can still overflow a double, or lose bits as a subnormal.
     const double value = toDouble(aElement);
     return compare({&value, kDoubleType}, aElement) == 0 ? std::optional(value) : std::nullopt;
 }
@@ -217,9 +216,7 @@ ExactValue spacing(Element const& aElement)
     if (isScaledDouble(type)) type.mode = FXP_MODE_FIXPT;
     if (!isFloating(type)) return unitOf(type);
 
-    const auto [mantissaBits, smallest] = isHalf(type)         ? std::pair(11, -24)
-                                          : isSingleMode(type) ? std::pair(24, -149)
-                                                               : std::pair(53, -1074);
+    const auto [mantissaBits, smallest, largest] = floatingFormat(type);
     const double number = *floatingNumber(aElement);
     int exponent = 0;
     std::frexp(number, &exponent);

@@ -7,26 +7,40 @@
 #include <optional>
 #include <variant>
 
+/// Reads, compares and subtracts single elements of any type, exactly unless a function says otherwise.
 namespace mpr {
 
-/// One element where it lies, in the container of its type (see `container.h`), of any word length. Null data counts as
-/// a NaN.
+/// A view of one element in the container of its type (see `container.h`), of any word length. Null data counts as a
+/// NaN.
 struct Element {
     void const* data;
     fxpDataTypeProp const& type;
 };
 
-/// An exact difference, or the infinity or NaN that stands for it.
+/// An exact difference; an infinity or a NaN if an operand is not finite.
 using Difference = std::variant<ExactValue, double>;
 
-/// The stored integer of an element that has one. Bits above the word length are ignored.
+struct FloatingFormat {
+    int mantissaBits;                      ///< the hidden bit included
+    int smallestExponent, largestExponent; ///< of the powers of two that the format holds, subnormals included
+};
+
+/// Returns the format of a floating type. A scaled double has that of a double.
+inline FloatingFormat floatingFormat(fxpDataTypeProp const& aType)
+{
+    if (isHalf(aType)) return {11, -24, 15};
+    return isSingleMode(aType) ? FloatingFormat{24, -149, 127} : FloatingFormat{53, -1074, 1023};
+}
+
+/// Returns the stored integer of a fixed-point or boolean element. Bits above the word length are ignored, except that
+/// a boolean is read as a whole byte.
 Integer storedInteger(Element const& aElement);
 
 /// Writes an element of a type that holds a stored integer: the value is wrapped to the word length, without an event,
 /// and sign-extended to the container.
 void writeStoredInteger(void* aData, fxpDataTypeProp const& aType, Integer const& aValue);
 
-/// The floating number that an element holds, unscaled; nothing for a stored integer.
+/// Returns the floating-point number that an element holds, without its scaling; nothing if it holds a stored integer.
 std::optional<double> floatingNumber(Element const& aElement);
 
 bool isFinite(Element const& aElement);
@@ -35,36 +49,38 @@ bool isNaN(Element const& aElement);
 /// The real-world value of a finite element. A boolean is read as a whole byte.
 ExactValue exactValue(Element const& aElement);
 
-/// aFirst - aSecond. Its type depends on the way: a zero operand leaves the other one's type.
+/// Returns aFirst - aSecond. The result's type depends on the values: if one operand is zero, it is the type of the
+/// other's exact value, or of its negation.
 Difference subtract(Element const& aFirst, Element const& aSecond);
 
-/// 1, 0 or -1; -101 for a NaN.
+/// Returns the sign of the real-world value: 1, 0 or -1, and -101 for a NaN.
 int sign(Element const& aElement);
 int sign(Difference const& aDifference);
 
-/// 1, 0 or -1 for the exact values; with a NaN -101 when it is the first, -102 when it is the second, -100 when
-/// both are.
+/// Compares real-world values exactly and returns 1, 0 or -1. Returns -101 if the first is a NaN, -102 if the second
+/// is, and -100 if both are.
 int compare(Element const& aFirst, Element const& aSecond);
 int compareDoubles(double aFirst, double aSecond);
 
-/// The order that the number classes use: exact while slope adjustments and biases agree, otherwise that of the
-/// rounded real-world values, and 2 with a NaN.
+/// The comparison of `Number`. Stored integers with equal slope adjustments and biases compare exactly, all other pairs
+/// as doubles. Returns 1, 0 or -1, and 2 if either is a NaN.
 int compareRounded(Element const& aFirst, Element const& aSecond);
 
-/// An integer times a power of two. It becomes a double 64 bits at a time, from the lowest up, and each step
-/// rounds: the result is not always the nearest double.
+/// Converts aInteger * 2^aExponent by summing its 64-bit words, the least significant one first. Each step rounds, so
+/// the result is not always the nearest double.
 double toDouble(Integer const& aInteger, std::int64_t aExponent);
 
 /// The real-world value; a NaN for null data.
 double toDouble(Element const& aElement);
 
-/// The value, if a double holds it and its type needs no more than 53 bits.
+/// Returns the value of a half, or of a binary-point element of at most 53 value bits if a double holds it exactly.
+/// Returns nothing for all other elements, even for singles and doubles.
 std::optional<double> exactDouble(Element const& aElement);
 
-/// The distance to the next value: of a floating number at the number, else one unit of the type.
+/// Returns one unit in the last place for a half, single or double, and the total slope for all other types.
 ExactValue spacing(Element const& aElement);
 
-/// What the lowest bit of a type counts.
+/// Returns the exact weight of the type's least significant bit: its total slope.
 ExactValue unitOf(fxpDataTypeProp const& aType);
 
 } // namespace mpr

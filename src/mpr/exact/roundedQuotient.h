@@ -5,13 +5,14 @@
 /// Quotients of machine integers, rounded in any mode. The divisor is never 0.
 namespace mpr {
 
-/// A quotient as an even integer and a rest in quarters, between -7 and 7; both have the quotient's sign. Rounding the
-/// rest rounds the whole: of a fraction, the modes only ask whether it is 0, below a half, a half or above it.
+/// A quotient split into an even integer and a remainder in quarters, from -7 to 7, both with the quotient's sign.
+/// Rounding the remainder rounds the quotient, because a rounding mode only needs the sign, the parity, and whether the
+/// fraction is 0, below a half, a half or above it.
 struct SplitQuotient {
     std::int64_t even, quarters;
 };
 
-/// `aTruncated` is aDividend / aDivisor, however the caller came by it.
+/// `aTruncated` must be aDividend / aDivisor; the caller may have a faster way to compute it.
 inline SplitQuotient splitQuotient(std::int64_t aDividend, std::int64_t aDivisor, std::int64_t aTruncated)
 {
     const auto magnitude = [](std::int64_t aValue) {
@@ -25,15 +26,16 @@ inline SplitQuotient splitQuotient(std::int64_t aDividend, std::int64_t aDivisor
     return {aTruncated - ((odd ^ sign) - sign), (quarters ^ sign) - sign};
 }
 
-/// aDividend / aDivisor, for all values but the smallest integer by -1. The simplest rounding is floor, as in
-/// `shiftRounded`: for that of a target's division ask `quotientRounding` first.
+/// Returns aDividend / aDivisor, rounded; INT64_MIN / -1 is not allowed. The simplest rounding is floor, as in
+/// `shiftRounded`. To round as a target's division does, pass the mode through `quotientRounding` first.
 inline std::int64_t divideRounded(std::int64_t aDividend, std::int64_t aDivisor, fxpModeRounding aMode)
 {
     const auto [even, quarters] = splitQuotient(aDividend, aDivisor, aDividend / aDivisor);
     return even + shiftRounded(quarters, 2, aMode);
 }
 
-/// How a division rounds: the simplest mode is what the target's integer division does, and an unknown one truncates.
+/// Returns the mode in which a division rounds: simplest becomes the rounding of the target's integer division, and an
+/// unknown mode rounds towards zero.
 inline fxpModeRounding quotientRounding(fxpModeRounding aMode, bool aHardwareRoundsToFloor)
 {
     if (aMode == FXP_ROUND_SIMPLEST) return aHardwareRoundsToFloor ? FXP_ROUND_FLOOR : FXP_ROUND_ZERO;

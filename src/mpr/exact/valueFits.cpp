@@ -10,13 +10,11 @@ using namespace mpr;
 
 namespace {
 
-/// Whether a floating type has numbers from a highest bit of 2^aTop down to a lowest one of 2^aBottom. A scaled
-/// double holds a double.
+/// Whether a floating format holds a value whose highest set bit is 2^aTop and whose lowest set bit is 2^aBottom.
 bool isInFormat(std::int64_t aTop, std::int64_t aBottom, fxpDataTypeProp const& aType)
 {
-    if (isHalf(aType)) return aTop <= 15 && aBottom >= -24 && aTop - aBottom < 11;
-    if (isSingleMode(aType)) return aTop <= 127 && aBottom >= -149 && aTop - aBottom < 24;
-    return aTop <= 1023 && aBottom >= -1074 && aTop - aBottom < 53;
+    const auto [mantissaBits, smallest, largest] = floatingFormat(aType);
+    return aTop <= largest && aBottom >= smallest && aTop - aBottom < mantissaBits;
 }
 
 bool fits(ExactValue aValue, fxpDataTypeProp const& aType)
@@ -24,7 +22,8 @@ bool fits(ExactValue aValue, fxpDataTypeProp const& aType)
     if (aType.bias != 0.0) aValue = subtract(aValue, exactFloat(aType.bias));
     if (aValue.value.sign() == 0) return true;
 
-    // The slope adjustment has fewer factors of two than are added here: only its odd part decides.
+    // Only the odd part of the slope's mantissa must divide the value. The mantissa has fewer than 53 trailing zeros,
+    // so appending 53 to the value takes its factors of two out of the test.
     constexpr int kZeros = 53;
     const ExactValue slope = exactFloat(aType.slopeAdjustmentFactor);
     const Integer dividend = aValue.value << kZeros;
@@ -40,7 +39,7 @@ bool fits(ExactValue aValue, fxpDataTypeProp const& aType)
            compare(stored, exponent, maxStored<Integer>(aType), 0) <= 0;
 }
 
-/// The real-world value, still without the bias, of the last number on one side.
+/// Returns the type's smallest (`aSign` -1) or largest (`aSign` 1) finite real-world value, without the bias.
 ExactValue lastValue(int aSign, fxpDataTypeProp aType)
 {
     aType.bias = 0.0;

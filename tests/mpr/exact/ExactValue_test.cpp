@@ -2,6 +2,7 @@
 
 #include "mpr/exact/plainValue.h"
 #include "ownNames.h"
+#include "type_basic/shortTypes.h"
 
 #include <gtest/gtest.h>
 
@@ -11,12 +12,6 @@
 using namespace mpr;
 
 namespace {
-
-constexpr fxpDataTypeProp u(int aWordLength, int aExponent = 0)
-{
-    return makeFixedPoint(false, aWordLength, aExponent);
-}
-constexpr fxpDataTypeProp s(int aWordLength, int aExponent = 0) { return makeFixedPoint(true, aWordLength, aExponent); }
 
 TEST(ResultTypes, HoldEverySumDifferenceAndProduct)
 {
@@ -28,12 +23,12 @@ TEST(ResultTypes, HoldEverySumDifferenceAndProduct)
              Case{s(8), s(8), "s9 e0", "s9 e0", "s16 e0"},
              Case{u(8), u(8), "u9 e0", "s10 e0", "u16 e0"}, // a difference is always signed
              Case{u(8), s(8), "s10 e0", "s10 e0", "s16 e0"},
-             Case{u(8), u(8, -2), "u11 e-2", "s12 e-2", "u16 e-2"}, // the top of the first, the end of the second
+             Case{u(8), u(8, -2), "u11 e-2", "s12 e-2", "u16 e-2"}, // the first's range, the second's precision
              Case{s(8), u(16, -3), "s18 e-3", "s18 e-3", "s24 e-3"},
              Case{u(128), u(128), "u129 e0", "s130 e0", "u256 e0"},
              Case{u(4, 2000000000), u(4, 1999999999), "u6 e1999999999", "s7 e1999999999", nullptr},
              Case{makeType(FXP_MODE_SCALED_DOUBLE, true, 8, 3), u(4), "s12 e0", "s12 e0", "s12 e3"},
-             Case{kDoubleType, u(8), "s10 e0", "s10 e0", "s72 e0"}, // only stored integers have a top
+             Case{kDoubleType, u(8), "s10 e0", "s10 e0", "s72 e0"}, // a double adds no range to a sum
          }) {
         SCOPED_TRACE(textOf(first) + " and " + textOf(second));
         EXPECT_EQ(textOf(getFullPrecisionSumType(first, second)), sum);
@@ -72,7 +67,7 @@ TEST(MinimalType, DropsSignBitsAndTrailingZeros)
              Case{{20, s(8, 5)}, "u3 e7"},
              Case{{-20, s(8, 5)}, "s4 e7"},
              Case{{-3, s(8)}, "s3 e0"},
-             Case{{-1, s(8, 5)}, "s2 e5"}, // negative powers of two keep a bit beside the sign
+             Case{{-1, s(8, 5)}, "s2 e5"}, // a signed type has at least two bits
              Case{{-128, s(8, 5)}, "s2 e12"},
              Case{{Int128{3} << 51, s(54, -52)}, "u2 e-1"},
              Case{{Integer(Int128{-5} << 100) * 32, s(200, -3)}, "s4 e102"},
@@ -119,7 +114,7 @@ TEST(Scale, AppliesSlopeAdjustmentAndBiasExactly)
         EXPECT_EQ(textOf(scale(stored, type)), exact) << int(stored) << " in " << textOf(type);
 }
 
-/// A value of up to 128 bits, often at an end of its type.
+/// Returns a value of up to 128 bits, often at a limit of its type.
 ExactValue randomValue(std::mt19937_64& aRandom)
 {
     const fxpDataTypeProp type = makeFixedPoint(aRandom() % 2 != 0, 1 + aRandom() % 128, int(aRandom() % 200) - 100);
@@ -186,7 +181,7 @@ TEST(CastOfExactValue, RoundsAndFitsProductsLikeFractions)
     std::mt19937_64 random(4);
     int events[4] = {};
     for (int round = 0; round < 20000; ++round) {
-        // The target lies around the product's top, so that it holds all, some or none of its bits.
+        // The target's most significant bit is near the product's, so that some casts overflow and some don't.
         const ExactValue product = multiply(randomValue(random), randomValue(random));
         fxpDataTypeProp type = randomValue(random).type;
         if (round % 4 == 0) type.wordLength += 128;

@@ -21,7 +21,7 @@ Wide floorShifted(Wide const& aValue, int aCount)
     return cut * unit > aValue ? cut - 1 : cut;
 }
 
-/// Both sides of each length at which the form of an integer may change, and numbers without a pattern.
+/// Returns values on both sides of each length at which the representation changes, and some random ones.
 std::vector<Number> numbers()
 {
     std::vector<Number> result = {{0, 0}};

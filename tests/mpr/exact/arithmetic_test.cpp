@@ -15,8 +15,7 @@ using namespace mpr;
 
 namespace {
 
-/// What a cast means, in integers that have room for everything. `aUp` tells how far the value's unit lies above
-/// that of the type.
+/// The reference cast, in integers wide enough not to overflow. `aUp` is the value's exponent minus that of `aTo`.
 template <class Int>
 Fitted<Int> castPlainly(Int const& aValue, int aUp, fxpDataTypeProp const& aTo, int aRounding, int aOverflow)
 {
@@ -31,7 +30,7 @@ Fitted<Int> castPlainly(Int const& aValue, int aUp, fxpDataTypeProp const& aTo, 
         false,                                                  // floor
         false,                                                  // simplest
         beyondHalf > 0 || (beyondHalf == 0 && aValue > 0),      // ties away from zero
-        beyondHalf > 0 || (beyondHalf == 0 && result % 2 != 0), // ties to even, as above 6
+        beyondHalf > 0 || (beyondHalf == 0 && result % 2 != 0), // ties to even, also for modes above 6
     };
     if (up[std::min(aRounding, 6)]) ++result;
 
@@ -71,7 +70,7 @@ std::vector<fxpDataTypeProp> smallTypes()
     return types;
 }
 
-/// Types and values of any length, with long runs of equal bits, so that many lie at the borders of a word.
+/// Random types and values. The values have long runs of equal bits, so that many lie near the limits of a word.
 class Random {
 public:
     int below(int aEnd) { return int(fBits() % unsigned(aEnd)); }
@@ -90,7 +89,7 @@ private:
     std::mt19937_64 fBits{1};
 };
 
-/// Further apart than any word is long, the distance doesn't matter.
+/// Returns the difference of the exponents, clamped: beyond the longest word it no longer changes a result.
 int distance(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
 {
     return int(std::clamp<std::int64_t>(std::int64_t{aFirst.fixedExponent} - aSecond.fixedExponent, -400, 400));
@@ -124,7 +123,7 @@ TEST(Cast, HoldsForLongWordsAndFarExponents)
         auto [from, value] = random.stored();
         fxpDataTypeProp to = random.stored().type;
         const Wide plain = Stored{from, value}.plain();
-        if (run % 4 == 0 && value != 0) { // half a unit is left
+        if (run % 4 == 0 && value != 0) { // make the cast a tie
             from.fixedExponent = 0;
             to.fixedExponent = int(lsb(abs(plain))) + 1;
         }
@@ -172,7 +171,7 @@ TEST(Compare, HoldsForLongWordsAndFarExponents)
     Random random;
     for (int run = 0; run < 20000; ++run) {
         Stored first = random.stored(), second = random.stored();
-        if (run % 2 == 0) { // next to each other
+        if (run % 2 == 0) { // make the values equal or nearly so
             first.type.fixedExponent = 0;
             second.type = first.type;
             second.type.fixedExponent = random.below(20);

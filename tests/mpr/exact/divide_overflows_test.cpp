@@ -30,7 +30,7 @@ int countedBitByBit(int aDividend, int aDivisor, fxpDataTypeProp const& aType, f
         const int low = aValue & ((1 << length) - 1);
         return isSigned(aType) && low >> signBit != 0 ? low - (1 << length) : low;
     };
-    const int half = 2 * rest - divisor; // above, at or below the half
+    const int half = 2 * rest - divisor; // its sign compares the fraction with a half
     int step = 0;
     switch (aRounding) {
     case FXP_ROUND_CEIL: step = rest != 0 && !isNegative; break;
@@ -60,7 +60,7 @@ TEST(DivideOverflows, AreCountedAsADivisionBitByBitMeetsThem)
                     if (divisor == 0) continue;
                     const auto mode = fxpModeRounding(rounding);
                     const int expected = countedBitByBit(dividend, divisor, type, mode);
-                    // The second time both are too long for machine integers.
+                    // Shifted by 140 bits, both operands are too long for machine integers.
                     for (const int up : {0, 140})
                         ASSERT_EQ(divide({Integer(dividend) << up, kInteger}, {Integer(divisor) << up, kInteger}, type,
                                          mode, FXP_OVERFLOW_WRAP, false)

@@ -25,7 +25,7 @@ struct Modes {
     bool hardwareFloors = false;
 };
 
-/// With one rounding mode that nobody knows.
+/// Returns all combinations of modes, including the invalid rounding mode 7.
 std::vector<Modes> allModes()
 {
     std::vector<Modes> modes;
@@ -55,7 +55,7 @@ double rounded(double aValue, Modes const& aModes)
     }
 }
 
-/// What the type makes of the quotient aFloor + aFraction.
+/// The reference result for the exact quotient aFloor + aFraction.
 Quotient expectedQuotient(Integer const& aFloor, double aFraction, fxpDataTypeProp const& aType, Modes const& aModes)
 {
     // A small number of the same sign and parity rounds alike.
@@ -75,7 +75,7 @@ Quotient expectedQuotient(Integer const& aFloor, double aFraction, fxpDataTypePr
     return {low > max ? low - count : low, tooLow || tooHigh || value > max ? Event::wrap : Event::none};
 }
 
-/// In a form that can be compared and printed.
+/// Returns the quotient as a tuple that GoogleTest can compare and print.
 auto partsOf(Quotient const& aQuotient)
 {
     auto const& [value, event, eventComesFirst, overflows] = aQuotient;
@@ -110,7 +110,7 @@ TEST(Divide, FollowsTheDefinitionForLongNumbers)
 {
     std::mt19937_64 random(3);
     const auto below = [&](int aEnd) { return int(random() % unsigned(aEnd)); };
-    // Often close to the border, from where it counts.
+    // Returns a distance below `aEnd`; half of the distances are below 4.
     const auto distance = [&](int aEnd) { return below(below(2) == 1 ? aEnd : std::min(aEnd, 4)); };
     const auto withBits = [&](int aCount) {
         const Integer top = Integer(1) << aCount;
@@ -132,7 +132,7 @@ TEST(Divide, FollowsTheDefinitionForLongNumbers)
                               {half, even, 0.5}, {half + 1, even, 0.75}, {even - 1, even, 0.75}};
         const auto& [rest, divisor, fraction] = rests[below(6)];
 
-        // The same quotient with other binary points, and with both signs turned.
+        // The same quotient with other binary points, and at random with both operands negated.
         const int dividendUp = distance(90), divisorUp = distance(90), sign = below(2) * 2 - 1;
         const ExactValue first{Integer(sign) * (floor * divisor + rest) << dividendUp,
                                makeFixedPoint(true, 400, type.fixedExponent + 7 + divisorUp - dividendUp)};
@@ -177,7 +177,7 @@ TEST(Divide, NeedsNoNumberAsLongAsTheExponentsAreApart)
         Quotient expected;
     };
     for (const auto& [dividend, dividendExponent, divisorExponent, modes, expected] : {
-             // 7 * 2^k / 3 for an odd k: the rest is 2, and 3 * -86 = -2 - 256.
+             // 7 * 2^k / 3 for an odd k: the remainder is 2, and 3 * -86 = -2 - 256.
              Case{7, kHigh, kLow, {FXP_ROUND_ZERO, FXP_OVERFLOW_WRAP}, {-86, Event::wrap}},
              {7, kHigh, kLow, {FXP_ROUND_NEAR, FXP_OVERFLOW_WRAP}, {-85, Event::wrap}},
              {-7, kHigh, kLow, {FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP}, {85, Event::wrap}},

@@ -24,7 +24,7 @@ namespace {
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
 
-/// An element with its own memory. A stored integer fills it: each container reads its part.
+/// An element with its own memory. A stored integer is written as 128 bits, of which each container reads the lowest.
 struct Sample {
     template <class Number> Sample(Number aNumber, fxpDataTypeProp const& aType) : type(aType)
     {
@@ -65,20 +65,20 @@ TEST(ExactValueOfElement, HasTheTypeOfItsContainerAndScaling)
         EXPECT_EQ(textOf(exactValue(element)), exact);
 }
 
-TEST(Difference, HasTheTypeOfItsWay)
+TEST(Difference, HasATypeThatDependsOnTheOperands)
 {
     struct Case {
         Sample first, second;
         char const* difference;
     };
     for (const auto& [first, second, difference] : {
-             // Nothing to subtract, or nothing to subtract from.
+             // One operand is zero.
              Case{{5, u(8)}, {0, u(8)}, "5 in u8 e0"},
              Case{{5, u(8)}, {-0.0, kHalfType}, "5 in u8 e0"},
              Case{{0, u(8)}, {5, u(8)}, "-5 in s9 e0"},
              Case{{0, u(8)}, {std::numeric_limits<std::int64_t>::min(), s(64)}, "1<<63 in s65 e0"},
              Case{{0, u(8)}, {0, s(16)}, "0 in u8 e0"},
-             // The general way.
+             // Neither operand is zero.
              Case{{10, u(8, -2)}, {-3, s(8)}, "22 in s11 e-2"},
              Case{{3, u(8)}, {3, u(8)}, "0 in s10 e0"},
              Case{{2, u(8, 0, 1.5)}, {1, u(8)}, "1<<53 in s63 e-52"},
@@ -111,7 +111,8 @@ TEST(SpecialValues, DecideDifferencesAndOrders)
                 EXPECT_EQ(std::holds_alternative<double>(difference), row != 3 || column != 3);
                 EXPECT_EQ(sign(difference), kSigns[row][column]);
                 if (kSigns[row][column] == kNan) {
-                    EXPECT_TRUE(std::signbit(std::get<double>(difference))); // one NaN stands for all
+                    EXPECT_TRUE(
+                        std::signbit(std::get<double>(difference))); // every NaN result is the same, negative one
                 }
                 EXPECT_EQ(compare(first, second), kOrders[row][column]);
             }
@@ -128,7 +129,7 @@ struct Valued {
     Fraction value;
 };
 
-/// Any type in any container. Few small numbers and scalings make equal values and zeros frequent.
+/// Returns an element of any type and container. Values and scalings are few, so that ties and zeros are frequent.
 Valued randomElement(std::mt19937_64& aRandom)
 {
     const auto oneOf = [&](auto... aChoices) { return std::array{aChoices...}[aRandom() % sizeof...(aChoices)]; };

@@ -10,7 +10,7 @@
 #include <sstream>
 #include <string>
 
-/// The second, plain way to know a value: fractions of integers without an end.
+/// The reference arithmetic of the tests: Boost's unlimited integers and fractions.
 using Wide = boost::multiprecision::number<boost::multiprecision::cpp_int_backend<>, boost::multiprecision::et_off>;
 using Fraction =
     boost::multiprecision::number<boost::multiprecision::cpp_rational_backend, boost::multiprecision::et_off>;
@@ -25,7 +25,7 @@ inline Wide wide(Integer const& aInteger)
 
 inline Fraction timesPowerOfTwo(Fraction const& aValue, int aExponent)
 {
-    const Fraction power = Wide(1) << std::abs(aExponent); // Boost divides a fraction wrongly by a mere integer
+    const Fraction power = Wide(1) << std::abs(aExponent); // Boost divides a fraction by an integer wrongly
     return aExponent < 0 ? aValue / power : aValue * power;
 }
 
@@ -34,7 +34,7 @@ inline Fraction valueOf(mpr::ExactValue const& aValue)
     return timesPowerOfTwo(wide(aValue.value), aValue.type.fixedExponent);
 }
 
-/// Whether the value keeps its promise to fit its type.
+/// Whether the value lies in the range of its type.
 inline bool isInRange(mpr::ExactValue const& aValue)
 {
     const bool isSigned = aValue.type.isSigned == 1;
@@ -42,7 +42,7 @@ inline bool isInRange(mpr::ExactValue const& aValue)
     return value < end && value >= (isSigned ? -end : Wide(0));
 }
 
-/// "22 in s11 e-2"; a long integer is an odd one and a shift: "3<<51 in s54 e-52".
+/// Formats a value as "22 in s11 e-2". A long integer is written as an odd one with a shift: "3<<51 in s54 e-52".
 inline std::string textOf(mpr::ExactValue const& aValue)
 {
     Wide value = wide(aValue.value);

@@ -64,7 +64,7 @@ TEST(ValueFits, WhenAFloatingNumberIsIt)
 {
     std::mt19937_64 random(5);
     for (int round = 0; round < 100'000; ++round) {
-        // Few bits at any place, or close to the ends of half and single.
+        // Mantissas of any length, with exponents near the limits of half, single and double.
         const int ends[] = {-1074, -149, -24, 15, 127, 1023}, near = ends[random() % 6] + int(random() % 30) - 15;
         const double value = std::ldexp(double(random() >> (random() % 60)), near - int(random() % 24));
         if (value == 0.0 || std::isinf(value)) continue;
@@ -157,7 +157,7 @@ TEST(FiniteFits, AsksForTheSignsOfAType)
     for (const auto& [type, negative, positive] : {
              Case{s(8), true, true},
              {u(8), false, true},
-             {s(1), true, true}, // although -1 is all that it has besides 0
+             {s(1), true, true}, // although its only values are -1 and 0
              {kBooleanType, false, true},
              {kDoubleType, true, true},
              {u(8, 0, 1.0, -10), true, true},

@@ -3,22 +3,26 @@
 #include <ktvarnex/export.h>
 #include <ktvarnex/type_basic/fxpDataTypeProp.h>
 
+/// Exact questions about the values that a type can represent. Nothing is rounded and no event is raised. Slope
+/// adjustments and biases must be finite.
+
 namespace VARNEX {
 
-/// Whether a type holds exactly this value, without rounding. An infinity or NaN fits a single, double and scaled
-/// double, and otherwise only its own type.
+/// Whether the type represents this value exactly. An infinity or a NaN fits single, double and scaled double; it fits
+/// half only if it is given as an element of type half.
 KTVARNEX_API bool isValueFitInType(float aValue, fxpDataTypeProp const* aType);
 KTVARNEX_API bool isValueFitInType(double aValue, fxpDataTypeProp const* aType);
-/// The same for an element in the container of its type.
+/// The same for the real-world value of an element in the container of `aElementType`. A null element counts as a NaN.
 KTVARNEX_API bool isValueFitInType(void const* aElement, fxpDataTypeProp const* aElementType,
                                    fxpDataTypeProp const* aType);
 
-/// Whether a type holds any finite value below, or above, zero. Without a negative bias every type counts as holding
-/// a positive one, also a signed type of one bit.
+/// Whether the type represents any finite value below zero, or above zero. The second is true for every type without a
+/// negative bias, even for a signed type of one bit.
 KTVARNEX_API bool isFiniteNegativeFitInType(fxpDataTypeProp const* aType);
 KTVARNEX_API bool isFinitePositiveFitInType(fxpDataTypeProp const* aType);
 
-/// The type without slope adjustment and bias that holds every value of a fixed-point type.
+/// Returns a type with slope adjustment 1 and bias 0 that represents every value of `aType` exactly. It can have more
+/// than 128 bits. A type that has no slope adjustment or bias is returned unchanged.
 KTVARNEX_API fxpDataTypeProp getFullPrecisionRadixTypeFromFixptType(fxpDataTypeProp const* aType);
 
 } // namespace VARNEX

@@ -210,10 +210,12 @@ tssvDiagnosticImpl* CastPlan::applyFloating(fxpScalarOversized const& aIn, Store
         return aStore(*fFloating->pFxpDtpYNet(), applyCastRealization(aStored, *fFloating));
     };
     const auto inItsPrecision = [&] {
-        if (!fFloating->CalcUseDouble()) {
-            if (!fFloating->CalcUseSingle()) return scaleAndStore(fatStoredTo<half_t>(aIn, fInType));
+        if (fFloating->CalcUseSingle()) {
             const float stored = fatStoredTo<float>(aIn, fInType);
             if (!exceedsSingle(stored, fFloating->ApproachNetSlope())) return scaleAndStore(stored);
+        } else if (!fFloating->CalcUseDouble()) {
+            const half_t stored = fatStoredTo<half_t>(aIn, fInType), scaled = applyCastRealization(stored, *fFloating);
+            if (!exceedsHalf(stored, scaled, fOutType)) return aStore(*fFloating->pFxpDtpYNet(), scaled);
         }
         return scaleAndStore(fatStoredTo<double>(aIn, fInType));
     };

@@ -36,6 +36,14 @@ inline bool exceedsSingle(float aStored, double aSlope)
     return std::isinf(aStored) || slope == 0.0F || std::isinf(slope);
 }
 
+/// Whether scaling a finite half overflowed in half although the output's word holds larger integers than a half does:
+/// 1.0 with 16 fraction bits is 65536. Such a value is computed in double instead.
+inline bool exceedsHalf(half_t aIn, half_t aScaled, fxpDataTypeProp const& aOutType)
+{
+    return std::isinf(asDouble(aScaled)) && std::isfinite(asDouble(aIn)) && isFixedPoint(aOutType) &&
+           aOutType.wordLength - isSigned(aOutType) > 15;
+}
+
 /// A word times a power of two. A single is rounded before it is scaled, as the target does it.
 template <class Calc> Calc scaledWord(std::uint64_t aWord, int aExponent)
 {

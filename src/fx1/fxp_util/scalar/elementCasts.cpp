@@ -68,6 +68,8 @@ template <class Calc> void FloatElementCast::applyIn(void* aOut, void const* aIn
     if constexpr (std::is_same_v<Calc, float>)
         if (exceedsSingle(stored, fRealization.ApproachNetSlope())) return applyIn<double>(aOut, aIn);
     const Calc value = applyCastRealization(stored, fRealization);
+    if constexpr (std::is_same_v<Calc, half_t>)
+        if (exceedsHalf(stored, value, outType)) return applyIn<double>(aOut, aIn);
 
     // The stored integer of a long word, and its slope, can lie outside the range of `Calc` although the real-world
     // value is an ordinary one: 1.0 with 2000 fraction bits, even in double. That value is then cast instead.

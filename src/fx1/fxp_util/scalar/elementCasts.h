@@ -10,13 +10,13 @@
 
 #include <variant>
 
-/// Casts of elements of any word length in their containers (see `container.h`), for code without a block: its clients
-/// stop a cast with an exception. An element is written before its client hears of an event.
+/// Casts of elements of any word length in their containers (see `container.h`), for code that has a client but no
+/// block. A client stops a cast by throwing; the output is written before the event is raised.
 ///
-/// The classes decide a cast once and raise no event meanwhile. Threads may share them, the client must outlive them,
+/// The constructors choose how to cast and raise no event. Threads may share a cast object, the client must outlive it,
 /// and input and output may overlap.
 
-/// A cast between a floating type and any other one. The feature switches count as they were at its construction.
+/// A cast between a floating type and any other type. The feature switches are read once, by the constructor.
 class FloatElementCast {
 public:
     FloatElementCast(VarnexClientInterface& aClient, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType,
@@ -49,12 +49,12 @@ private:
     Either fCast;
 };
 
-/// A `FloatElementCast` for a single element.
+/// Builds a `FloatElementCast` and applies it to one element.
 void castFloatElement(VarnexClientInterface& aClient, void* aOut, fxpDataTypeProp const& aOutType, void const* aIn,
                       fxpDataTypeProp const& aInType, fxpModeRounding aRounding, fxpModeOverflow aOverflow);
 
-/// Writes a real-world value into an element. A scaled double beyond its word length keeps its value, and the client
-/// hears of it. `Calc` is double, float or half_t.
+/// Quantises a real-world value into an element. A scaled double keeps a value outside the range of its word length,
+/// and the client's `handleScaledDoublePotentialOverflow` is called. `Calc` is double, float or half_t.
 template <class Calc>
 void storeCalcValue(VarnexClientInterface& aClient, void* aOut, fxpDataTypeProp const& aType, fxpModeRounding aRounding,
                     fxpModeOverflow aOverflow, Calc aValue);

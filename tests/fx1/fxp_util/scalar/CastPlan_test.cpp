@@ -239,6 +239,19 @@ TEST(CastPlan, MixesFloatingAndFixedPoint)
     }
 }
 
+TEST(CastPlan, ReachesUnderStrictHalfStoredIntegersAboveTheLargestHalf)
+{
+    const TsScopedValue strict{*TSFEAT_FxpUseStrictHalf, 1};
+    // The second output has no such integers: its infinite product wraps to 0.
+    for (auto const& [out, expected] :
+         {std::pair(makeFixedPoint(true, 32, -16), 98368), std::pair(makeFixedPoint(true, 16, -16), 0)}) {
+        fxpScalarOversized value;
+        fhpFsoConvertFat2Fat(nullptr, &value, &out, fatDouble(0x1.804p0), &kHalfType, FXP_ROUND_NEAR,
+                             FXP_OVERFLOW_WRAP);
+        EXPECT_EQ(int(loadStored(value, out)), expected) << out.wordLength;
+    }
+}
+
 TEST(CastPlan, KeepsUnderStrictSingleWhatASingleHolds)
 {
     const TsScopedValue strict{*TSFEAT_StrictSingleMath, 1};

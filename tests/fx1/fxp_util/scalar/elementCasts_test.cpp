@@ -46,7 +46,7 @@ struct Element {
     }
 };
 
-/// Writes down what it hears, and throws it if it is told so.
+/// Records the events that it receives, and throws each one if `throws` is set.
 struct Listener final : FxpIdleClient {
     Listener() : FxpIdleClient(fxpProdHardware()) {}
     void hear(char const* aEvent)
@@ -64,7 +64,7 @@ struct Listener final : FxpIdleClient {
     bool throws = false;
 };
 
-/// Tells a NaN and the sign of zero.
+/// Like ==, but NaNs are equal and zeros of different signs are not.
 bool isSame(double aFirst, double aSecond)
 {
     return (std::isnan(aFirst) && std::isnan(aSecond)) ||
@@ -104,6 +104,7 @@ TEST(FloatElements, CastsInBothDirections)
              {"boolean", kBooleanType, 1, kHalfType, kNear, kWrap, 1.0, ""},
              {"-2^64 in two words", makeFixedPoint(true, 128, -3), -0x1p64, kSingleType, kNear, kWrap, -0x1p61, ""},
              {"zero with a huge slope", makeFixedPoint(false, 8, 130), 0, kSingleType, kNear, kWrap, 0, ""},
+             {"stored beyond a half", kHalfType, -1.5, makeFixedPoint(true, 32, -16), kNear, kSaturate, -98304, ""},
              {"beyond half", kDoubleType, -1e6, kHalfType, kNear, kSaturate, -kInfinity, ""},
              {"minus zero", kDoubleType, -0.0, kHalfType, kNear, kWrap, -0.0, ""},
 
@@ -133,6 +134,21 @@ TEST(FloatElements, KeepUnderStrictSingleWhatASingleHolds)
     Element out(kSingleType);
     castFloatElement(getNullClient(), out.bytes, out.type, in.bytes, in.type, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
     EXPECT_EQ(out.stored(), 0x1p-98);
+}
+
+TEST(FloatElements, RoundEach64BitsUnderStrictSingle)
+{
+    // The low word rounds up to 2^63, which makes the sum a tie. The nearest single is the one below 2^88.
+    const TsScopedValue strict(*TSFEAT_StrictSingleMath, 1);
+    const Int128 stored = (Int128(16777215) << 64) + (Int128(1) << 63) - 1024;
+    for (const int length : {128, 200}) {
+        const fxpDataTypeProp type = makeFixedPoint(true, length);
+        char in[32];
+        float out = 0;
+        mpr::writeStoredInteger(in, type, stored);
+        castFloatElement(getNullClient(), &out, kSingleType, in, type, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+        EXPECT_EQ(out, 0x1p88F) << length;
+    }
 }
 
 TEST(FloatElements, AreWrittenBeforeTheClientThrows)
