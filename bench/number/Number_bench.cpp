@@ -17,9 +17,9 @@
 #include <random>
 #include <vector>
 
-// Numbers of a million elements, rounded to nearest and saturated. The shortest of many rounds counts: `ns` is ours for
-// one element, `by_hand` that of a loop written for these types, and `ratio` tells how many times longer ours takes.
-// All rows but the one that says otherwise run on one thread.
+// Times numbers of a million elements, rounded to nearest and saturated, as the best of many rounds. `ns` is the
+// library's time for one element, `by_hand` that of a loop written for these types, and `ratio` their quotient.
+// Rows run on one thread unless their comment says otherwise.
 
 namespace {
 
@@ -125,7 +125,7 @@ void numberGetValues(benchmark::State& aState)
 }
 BENCHMARK(numberGetValues);
 
-/// Two arrays of s16. `aOurs(left, right)` returns where it has written its results.
+/// Times an operation on two arrays of s16. `aOurs(left, right)` returns where it has written its results.
 template <class Out, class Ours, class Element>
 void comparePairs(benchmark::State& aState, int aLargest, Ours const& aOurs, Element aElement)
 {
@@ -160,7 +160,7 @@ template <Number (*kOperation)(Number const&, Number const&), class Element> voi
 BENCHMARK(numberResult<&Number::arrayPlus, std::plus<>>)->Name("numberPlus");
 BENCHMARK(numberResult<&Number::arrayTimes, std::multiplies<>>)->Name("numberTimes");
 
-/// Counts `ns` for each of `aSteps` steps of one call.
+/// Reports as `ns` the time of one call divided by `aSteps`.
 template <class Call> void timeCalls(benchmark::State& aState, unsigned long aSteps, Call const& aCall)
 {
     constexpr int kCalls = 100;
@@ -172,7 +172,7 @@ template <class Call> void timeCalls(benchmark::State& aState, unsigned long aSt
     aState.counters["ns"] = time.nanoseconds();
 }
 
-/// On all threads. The arguments are the count, and whether the source has a slope.
+/// Runs on all threads. The arguments are the count, and whether the source has a slope.
 void numberThreshold(benchmark::State& aState)
 {
     std::vector<std::int16_t> in = randomShorts(8000, aState.range(0)), out(in.size());

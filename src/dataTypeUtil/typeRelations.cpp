@@ -3,6 +3,7 @@
 #include "dataTypeUtil/selectionSteps.h"
 #include "mpr/exact/ExactValue.h"
 #include "ownNames.h"
+#include "type_basic/largestFinite.h"
 #include "type_basic/storedBits.h"
 
 #include <ktplatform/typeTable.h>
@@ -46,8 +47,7 @@ static fxpScalarOversized largestValue(fxpDataTypeProp const& aType)
         fxp_FATPT_SetMax(&largest, &aType);
         return largest;
     }
-    constexpr double kLargestHalf = 65504.0;
-    largest.FltPt = isHalf(aType) ? kLargestHalf : fxpDataTypeRWVLimit(&aType, FIXPT_LIMIT_MAX);
+    largest.FltPt = isHalf(aType) ? largestFinite(aType) : fxpDataTypeRWVLimit(&aType, FIXPT_LIMIT_MAX);
     if (isScaledDouble(aType)) largest.FltPt = (largest.FltPt - aType.bias) / totalSlope(aType);
     return largest;
 }

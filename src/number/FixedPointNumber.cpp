@@ -74,7 +74,7 @@ std::string FixedPointNumber::getSIArrayInHex() const
 Integer FixedPointNumber::cast(mpr::Element const& aOperand) const
 {
     TemporaryElement result(fElementType);
-    ElementCast(*fClient, fElementType, aOperand.type, fRoundMode, fOverflowMode).apply(result.data(), aOperand.data);
+    CastFrom(aOperand.type, *this).apply(result.data(), aOperand.data);
     return result.storedInteger();
 }
 
@@ -157,7 +157,8 @@ void FixedPointNumber::timesEquals(NumberBody const* aOther)
 {
     if (!isComplex() || !aOther->isComplex()) return isProductOf(this, aOther);
 
-    // (a + bi)(c + di): each product and each sum is fitted into this type by itself, in this order.
+    // (a + bi)(c + di): each product and each sum is quantized into this type separately. Clients see the events in
+    // this order.
     const mpr::Element a = currentOf(*this), b = currentOf(*this, kImag);
     const mpr::Element c = currentOf(*aOther), d = currentOf(*aOther, kImag);
     if (clearIfWordless()) return;

@@ -1,10 +1,12 @@
 #pragma once
 
 #include "mpr/exact/element.h"
+#include "number/bodyTypes.h"
 
 #include <ktvarnex/number/NumberBody.h>
 
-/// The body of all fixed-point numbers. An operation loads stored integers, computes exactly, stores, and raises.
+/// The body of all fixed-point numbers. An operation loads the stored integers, computes the exact result, wraps or
+/// saturates it, and reports any overflow to the client.
 class FixedPointNumber final : public NumberBody {
 public:
     using NumberBody::NumberBody;
@@ -34,9 +36,9 @@ public:
 
 private:
     Integer load(int aPart) const { return mpr::storedInteger(currentOf(*this, aPart)); }
-    /// Wraps the value to the word length without an event.
+    /// Stores the value wrapped to the word length, without an event.
     void store(int aPart, Integer const& aValue) { mpr::writeStoredInteger(currentData(aPart), fElementType, aValue); }
-    /// Stores the value under the overflow mode, and then raises the event.
+    /// Stores the value wrapped or saturated as the overflow mode says, and then raises the event of an overflow.
     void storeFitted(int aPart, Integer const& aValue);
     /// Sets the element of a real body, and does nothing in a complex one.
     void setReal(Integer const& aValue);

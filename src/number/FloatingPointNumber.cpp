@@ -4,6 +4,7 @@
 #include "fx1/fxp_util/scalar/elementCasts.h"
 #include "number/storedElement.h"
 #include "ownNames.h"
+#include "type_basic/largestFinite.h"
 #include "util/exactMath.h"
 
 #include <ktvarnex/type_basic/thinValue.h>
@@ -13,20 +14,11 @@
 #include <iostream>
 #include <limits>
 
-namespace {
-
-struct FormatLimits {
-    double largest, smallestNormal;
-};
-
-FormatLimits limitsOf(fxpDataTypeProp const& aType)
+static double smallestNormal(fxpDataTypeProp const& aType)
 {
-    if (isHalf(aType)) return {65504.0, 0x1p-14};
-    if (isSingleMode(aType)) return {std::numeric_limits<float>::max(), std::numeric_limits<float>::min()};
-    return {std::numeric_limits<double>::max(), std::numeric_limits<double>::min()};
+    if (isHalf(aType)) return 0x1p-14;
+    return isSingleMode(aType) ? std::numeric_limits<float>::min() : std::numeric_limits<double>::min();
 }
-
-} // namespace
 
 void FloatingPointNumber::store(double aNumber)
 {
@@ -56,18 +48,18 @@ void FloatingPointNumber::minusEquals(NumberBody const*) { announceMissing("minu
 void FloatingPointNumber::setMaxRWValue()
 {
     store(isScaledDouble(fElementType) ? mpr::toDouble(mpr::maxStored<Integer>(fElementType), 0)
-                                       : limitsOf(fElementType).largest);
+                                       : largestFinite(fElementType));
 }
 
 void FloatingPointNumber::setMinRWValue()
 {
     store(isScaledDouble(fElementType) ? mpr::toDouble(mpr::minStored<Integer>(fElementType), 0)
-                                       : -limitsOf(fElementType).largest);
+                                       : -largestFinite(fElementType));
 }
 
 void FloatingPointNumber::setMinPositiveRWValue()
 {
-    store(isScaledDouble(fElementType) ? 1.0 : limitsOf(fElementType).smallestNormal);
+    store(isScaledDouble(fElementType) ? 1.0 : smallestNormal(fElementType));
 }
 
 // Bits
@@ -117,7 +109,7 @@ void FloatingPointNumber::scale(std::int64_t aExponent)
 void FloatingPointNumber::bitShiftRightArith(unsigned int aCount)
 {
     if (!isHalf(fElementType)) return scale(-std::int64_t{int(aCount)});
-    // A half is shifted as the integer that it is without its fraction. One that is all fraction stays as it is.
+    // A half is truncated to an integer and then shifted. One with a magnitude below 1 stays unchanged.
     if (aCount != 0 && std::isfinite(getFloatingValue()) && getSIArrayValueSigned() != 0)
         store(double(getSIArrayValueSigned() >> clampedShift(aCount, fElementType)));
 }
@@ -132,7 +124,8 @@ void FloatingPointNumber::bitShiftLeftLogical(unsigned int aCount)
 void FloatingPointNumber::bitShiftRightLogical(unsigned int aCount)
 {
     if (!isScaledDouble(fElementType) || clearIfWordless()) return;
-    // The value goes into fixed point of the same scaling and back, always to nearest and with saturation.
+    // The value is cast into fixed point of the same scaling, shifted, and cast back. Both casts round to nearest and
+    // saturate, whatever the modes of this body are.
     fxpDataTypeProp fixed = fElementType;
     fixed.mode = FXP_MODE_FIXPT;
     TemporaryElement word(fixed);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "mpr/exact/element.h"
+#include "number/bodyTypes.h"
 
 #include <ktvarnex/number/NumberBody.h>
 
@@ -24,17 +25,18 @@ public:
     void bitShiftLeftLogical(unsigned int aCount) override;
 
 private:
-    /// Rounds the number to the format of the storage; it is not scaled.
+    /// Stores the number in the current element, rounded to its floating-point format. Slope and bias are not applied.
     void store(double aNumber);
-    /// Multiplies by 2^aExponent.
+    /// Multiplies the current element by 2^aExponent.
     void scale(std::int64_t aExponent);
     void announceMissing(char const* aOperation) const;
 
-    /// The fixed-point type of this word length and signedness, on which bit operations work.
+    /// Returns the integer type of this word length and signedness, in which the bit operations compute.
     fxpDataTypeProp wordType() const;
-    /// An operand of a bit operation in that type. A floating one is rounded down, and reported if it wraps.
+    /// Returns an operand of a bit operation as an integer. A floating one is rounded down and wrapped into `wordType`,
+    /// with an event if it overflows.
     Integer wordOf(mpr::Element const& aElement) const;
-    /// Wraps an integer into that type without an event, and stores it.
+    /// Wraps an integer into `wordType` without an event, and stores it.
     void storeWord(Integer const& aWord);
     template <class Combine> void combineBits(NumberBody const& aOther, Combine const& aCombine);
 };

@@ -2,7 +2,7 @@
 
 #include <ktvarnex/number/Number.h>
 
-#include "number/Shape.h"
+#include "number/bodyTypes.h"
 #include "number/numberSteps.h"
 #include "ownNames.h"
 #include "util/exactMath.h"
@@ -158,8 +158,8 @@ double* Number::castIntoDoubles(fxpDataTypeProp const& aType, double* aOut) cons
     });
 }
 
-/// Whether a cast of the whole array into doubles is faster than the getters and gives the same values: both round the
-/// stored integer once, and scaling it neither overflows nor underflows.
+/// Returns whether casting the whole array into doubles is faster than the getters and gives the same values. The
+/// values agree if the stored integer is rounded only once, and scaling it neither overflows nor underflows.
 static bool suitsCastIntoDoubles(Number const& aNumber, fxpDataTypeProp const& aType)
 {
     constexpr int kFarExponent = 900;
@@ -254,7 +254,7 @@ bool Number::newWordLengthIsInSameBucket(int aWordLength) const
         const fxpDataTypeProp type = makeFixedPoint(false, aLength);
         return fxpDataTypeProp_GetSize(&type);
     };
-    // Floating storage has no chunks, so no word length above 64 is in its bucket.
+    // A floating element always takes one chunk, so word lengths above 64 never share its bucket.
     return sizeOf(aWordLength) == sizeOf(getWordLength()) && (isFixed() || aWordLength <= 64);
 }
 
@@ -337,7 +337,7 @@ Number Number::ctranspose() const
 
 Number Number::withStoredIntegers(fxpDataTypeProp const& aType, VarnexClientInterface& aListener) const
 {
-    // Only a view loses its scaling, so that this number is unharmed when the listener throws.
+    // The scaling is stripped from a view, so that this number keeps its type if the listener throws.
     Number source(*this, CopyIndexOnly());
     source.fBody->setDataType(withoutScaling(getDataType()));
     source.fBody->fClient = &aListener;

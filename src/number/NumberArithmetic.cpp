@@ -38,7 +38,7 @@ fxpDataTypeProp timesTypeOf(Number const& aLeft, Number const& aRight)
 bool anyComplex(Number const& aLeft, Number const& aRight) { return aLeft.isComplex() || aRight.isComplex(); }
 bool bothComplex(Number const& aLeft, Number const& aRight) { return aLeft.isComplex() && aRight.isComplex(); }
 
-/// Forms complex products from four real ones. Its temporaries serve all elements of an array.
+/// Forms complex products from four real ones. Its temporaries are reused for all elements of an array.
 class ComplexProduct {
 public:
     ComplexProduct(Number const& aResult, Number const& aLeft, Number const& aRight, fxpDataTypeProp const& aType)
@@ -47,7 +47,7 @@ public:
     {
     }
 
-    /// Multiplies the current elements of the operands. The result is written last, when all events have passed.
+    /// Multiplies the current elements of the operands. `aResult` stays unchanged if the client throws.
     void storeIn(Number& aResult)
     {
         fLeft.load();
@@ -85,7 +85,8 @@ private:
     Number fProduct, fSum;
 };
 
-/// For at most one complex operand, which must come first: of the second one only the real part counts.
+/// Multiplies operands of which at most one is complex. That one is passed first, because `isProductOf` ignores the
+/// imaginary part of its second operand.
 void storeProductWithReal(Number& aResult, Number const& aLeft, Number const& aRight)
 {
     aRight.isComplex() ? aResult.isProductOf(aRight, aLeft) : aResult.isProductOf(aLeft, aRight);
@@ -112,9 +113,9 @@ Number scalarSum(Number const& aLeft, Number const& aRight, fxpSign aSign)
     return inOutputType(std::move(sum), aLeft);
 }
 
-/// Computes the elements of `aResult`. `aOnLanes(element function)` may do most of them at once; the others go to
-/// `aStep()`, with all three numbers at that element. The operands end at the last element, and the result at the
-/// first.
+/// Computes all elements of `aResult`. `aStep()` computes one from the current elements. `aOnLanes` is tried first: it
+/// computes batches of elements and calls back for those that overflow, or returns false for unsuitable types.
+/// Afterwards the current element is the last one in the operands, and the first one in the result.
 template <class OnLanes, class Step>
 void computePairs(Number& aResult, Number const& aLeft, Number const& aRight, OnLanes const& aOnLanes,
                   Step const& aStep)
@@ -152,7 +153,7 @@ unsigned long comparedCount(Number const& aLeft, Number const& aRight)
     return count;
 }
 
-/// `aHolds` is one of `std::less<>` and its kin.
+/// `aHolds` is a comparison such as `std::less<>`.
 template <class Holds> bool* comparePairs(Number const& aLeft, Number const& aRight, bool* aOut, Holds aHolds)
 {
     const unsigned long count = comparedCount(aLeft, aRight);

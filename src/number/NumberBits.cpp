@@ -4,6 +4,7 @@
 
 #include "number/numberSteps.h"
 #include "ownNames.h"
+#include "type_basic/container.h"
 
 #include <algorithm>
 #include <limits>
@@ -49,7 +50,28 @@ void shiftAll(Number& aNumber, Shift aShift, unsigned int aCount)
 enum class Direction { left, right };
 enum class Elements { current, all };
 
-/// A rotation is the OR of two logical shifts in opposite directions.
+/// Rotates the current element of a fixed-point number by 1 to word length - 1 bits, as the OR of two logical shifts
+/// in opposite directions. `aScratch` is a scalar of the same type.
+void rotateWord(Number& aNumber, Number& aScratch, Direction aDirection, int aCount)
+{
+    Shift along = &Number::bitShiftLeftLogical, against = &Number::bitShiftRightLogical;
+    if (aDirection == Direction::right) std::swap(along, against);
+    aScratch = aNumber;
+    (aScratch.*along)(aCount);
+    (aNumber.*against)(aNumber.getWordLength() - aCount);
+    aNumber.bitOrEqual(aScratch);
+}
+
+/// The left shift of a scaled double neither wraps nor drops the fraction, so its word is rotated in the integer type
+/// of `aScratch`.
+void rotateScaledDouble(Number& aNumber, Number& aScratch, Direction aDirection, int aCount)
+{
+    Number word(aNumber.getSIDoubleValue(), aScratch.getDataType(), aNumber.getFxpClient(), FXP_ROUND_FLOOR,
+                FXP_OVERFLOW_WRAP);
+    rotateWord(word, aScratch, aDirection, aCount);
+    writeUnaligned(static_cast<double*>(aNumber.getSIArray()) + aNumber.getIndex(), word.getSIDoubleValue());
+}
+
 void rotate(Number& aNumber, Elements aElements, Direction aDirection, unsigned int aCount)
 {
     const int length = aNumber.getWordLength();
@@ -57,15 +79,11 @@ void rotate(Number& aNumber, Elements aElements, Direction aDirection, unsigned 
     const int remainder = int(aCount) % length, count = remainder < 0 ? remainder + length : remainder;
     if (count == 0) return;
 
-    Shift along = &Number::bitShiftLeftLogical, against = &Number::bitShiftRightLogical;
-    if (aDirection == Direction::right) std::swap(along, against);
-    Number moved = zeroScalar(aNumber, aNumber.getDataType(), aNumber.isComplex());
-    const auto rotateCurrent = [&](unsigned long) {
-        moved = aNumber;
-        (moved.*along)(count);
-        (aNumber.*against)(length - count);
-        aNumber.bitOrEqual(moved);
-    };
+    const fxpDataTypeProp wordType =
+        aNumber.isFixed() ? aNumber.getDataType() : makeFixedPoint(aNumber.isSigned(), length);
+    Number scratch = zeroScalar(aNumber, wordType, aNumber.isComplex());
+    const auto rotateElement = aNumber.isFixed() ? rotateWord : rotateScaledDouble;
+    const auto rotateCurrent = [&](unsigned long) { rotateElement(aNumber, scratch, aDirection, count); };
     aElements == Elements::all ? forAllElements(aNumber, rotateCurrent) : rotateCurrent(0);
 }
 
@@ -80,7 +98,8 @@ double bitOf(Number const& aNumber, int aPosition)
     return aNumber.getBody()->bitGet(checkedPosition(aNumber, aPosition));
 }
 
-/// How many bits a list of positions names: a scalar takes any number of them, an array one for each element.
+/// Returns how many bits a list of positions addresses: its length for a scalar, and one bit in each element for an
+/// array. Throws if the list for an array has neither one position nor one for each element.
 unsigned long listedCount(Number const& aNumber, std::vector<int> const& aPositions)
 {
     if (aNumber.isScalar()) return aPositions.size();
@@ -88,7 +107,7 @@ unsigned long listedCount(Number const& aNumber, std::vector<int> const& aPositi
     return aNumber.getNumberOfElements();
 }
 
-/// The listed bits as one row.
+/// Returns the listed bits as a row of one-bit numbers.
 Number listedBits(Number const& aNumber, std::vector<int> const& aPositions)
 {
     std::vector<double> bits(listedCount(aNumber, aPositions));
@@ -170,7 +189,7 @@ void Number::bitShiftLeftLogical(unsigned int aCount)
 
 void Number::bitShiftArith(int aCount)
 {
-    // The most negative count can't be negated; the one above it also shifts out all bits.
+    // Negating INT_MIN would overflow, so it is replaced by -INT_MAX, which also shifts out all bits.
     fBody->bitShiftArith(-std::max(aCount, -std::numeric_limits<int>::max()));
 }
 

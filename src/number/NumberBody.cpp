@@ -2,7 +2,7 @@
 
 #include "fx1/fxp_util/scalar/elementCasts.h"
 #include "mpr/exact/element.h"
-#include "number/Shape.h"
+#include "number/bodyTypes.h"
 #include "ownNames.h"
 
 #include <ktvarnex/client/clients.h>
@@ -16,7 +16,7 @@
 
 namespace {
 
-/// Casts doubles as another client wants it, but reports nothing.
+/// A client that ignores all events, but copies the one setting of another client that affects casts of doubles.
 class SilentClient final : public FxpClientNull {
 public:
     explicit SilentClient(VarnexClientInterface const& aClient) : fMultiplies(aClient.getUseFloatMulNetSlope()) {}
@@ -86,16 +86,19 @@ void NumberBody::checkCount(unsigned long aCount) const
     if (aCount > (fStorage ? fNumberOfElements : 0)) throwNoSuchElement();
 }
 
-mpr::Element NumberBody::element(unsigned long aIndex, int aPart) const
+NumberBody::Element NumberBody::element(unsigned long aIndex, int aPart) const
 {
     static constexpr std::uint64_t kZero = 0;
     static constexpr fxpDataTypeProp kPlainBit = makeFixedPoint(false, 1);
     if (aIndex >= fNumberOfElements || !fStorage) throwNoSuchElement();
-    if (aPart >= partCount()) return {&kZero, kPlainBit};
-    return {fIsWordless ? static_cast<void const*>(&kZero) : address(aIndex, aPart), fElementType};
+    if (aPart >= partCount()) return {{&kZero, kPlainBit}};
+    return {{fIsWordless ? static_cast<void const*>(&kZero) : address(aIndex, aPart), fElementType}};
 }
 
-mpr::Element NumberBody::currentOf(NumberBody const& aBody, int aPart) { return aBody.element(aBody.fIndex, aPart); }
+NumberBody::Element NumberBody::currentOf(NumberBody const& aBody, int aPart)
+{
+    return aBody.element(aBody.fIndex, aPart);
+}
 
 void* NumberBody::currentData(int aPart)
 {
@@ -206,7 +209,7 @@ std::uint64_t NumberBody::getImagSIArrayValueUnsigned(unsigned long aIndex) cons
 
 // Assignment
 
-void NumberBody::castElement(ElementCast const& aCast, unsigned long aIndex, NumberBody const& aOther,
+void NumberBody::castElement(CastFrom const& aCast, unsigned long aIndex, NumberBody const& aOther,
                              unsigned long aOtherIndex)
 {
     aCast.apply(address(aIndex, kReal), aOther.element(aOtherIndex, kReal).data);
@@ -221,8 +224,7 @@ void NumberBody::assignElement(NumberBody const* aOther)
 {
     const mpr::Element real = currentOf(*aOther);
     if (clearIfWordless()) return;
-    castElement(ElementCast(*fClient, fElementType, real.type, fRoundMode, fOverflowMode), fIndex, *aOther,
-                aOther->fIndex);
+    castElement(CastFrom(real.type, *this), fIndex, *aOther, aOther->fIndex);
 }
 
 void NumberBody::imagEquals(NumberBody const* aOther)
@@ -230,7 +232,7 @@ void NumberBody::imagEquals(NumberBody const* aOther)
     if (!fIsComplex) return;
     const mpr::Element real = currentOf(*aOther);
     if (clearIfWordless()) return;
-    ElementCast(*fClient, fElementType, real.type, fRoundMode, fOverflowMode).apply(currentData(kImag), real.data);
+    CastFrom(real.type, *this).apply(currentData(kImag), real.data);
 }
 
 void NumberBody::storeRealWorldValue(VarnexClientInterface& aClient, void* aOut, double aValue) const
@@ -271,7 +273,7 @@ bool NumberBody::isEqualAt(unsigned long aIndex, NumberBody const& aOther, unsig
 
 bool NumberBody::isEqual(NumberBody const* aOther) const { return isEqualAt(fIndex, *aOther, aOther->fIndex); }
 
-// What only fixed-point bodies do
+// Defaults for the operations that only fixed-point bodies have
 
 void NumberBody::imag(NumberBody const*) {}
 void NumberBody::conj() {}

@@ -7,27 +7,27 @@
 
 #include <initializer_list>
 
-/// What the source files of `VARNEX::Number` share.
+/// Helpers that the source files of `VARNEX::Number` share.
 namespace VARNEX::numberSteps {
 
 [[noreturn]] void throwMessage(resource_core::BaseMsgID const& aMessage = Varnex::number::ArrayDimMustAgree());
-/// Throws a message of the same component that has no class of its own.
+/// Throws the message of the component "Varnex:number" with this ID.
 [[noreturn]] void throwMessage(char const* aId);
 
-/// Zeros with the client and modes of `aModel`: one element, or the count and shape of `aShape`.
+/// These return zeros with the client and modes of `aModel`: one element, or the count and shape of `aShape`.
 Number zeroScalar(Number const& aModel, fxpDataTypeProp const& aType, bool aIsComplex, unsigned long aNDims = 2);
 Number zeroArray(Number const& aModel, Number const& aShape, fxpDataTypeProp const& aType, bool aIsComplex);
 
-/// The operand whose shape the result of an operation on pairs has. Throws when the shapes don't agree.
+/// Returns the operand that gives the result of an element-wise operation its shape. Throws if the shapes don't agree.
 Number const& pairedShape(Number const& aLeft, Number const& aRight);
 
-/// Makes an element the current one of all numbers; a scalar stays at its only one.
+/// Makes element `aIndex` the current one of each number, or element 0 of a scalar.
 inline void moveTo(unsigned long aIndex, std::initializer_list<Number const*> aNumbers)
 {
     for (Number const* const number : aNumbers) number->setIndex(number->isScalar() ? 0 : aIndex);
 }
 
-/// Calls `aStep(index)` with all numbers at that element.
+/// Calls `aStep(index)` for each index below `aCount`, after moving all numbers to that element.
 template <class Step> void walk(unsigned long aCount, std::initializer_list<Number const*> aNumbers, Step const& aStep)
 {
     for (unsigned long index = 0; index < aCount; ++index) {
@@ -41,7 +41,7 @@ inline void moveToLast(Number const& aNumber)
     if (!aNumber.isEmpty()) aNumber.setIndex(aNumber.getNumberOfElements() - 1);
 }
 
-/// Puts the current element of a number back at the end of the scope.
+/// Restores the index of a number's current element at the end of the scope.
 class KeptIndex {
 public:
     explicit KeptIndex(Number const& aNumber) : fNumber(aNumber), fIndex(aNumber.getIndex()) {}
@@ -54,7 +54,7 @@ private:
     const unsigned long fIndex;
 };
 
-/// Lets `aFill` write to the caller's array, or to a new one of `aCount` values for null, and returns that array.
+/// Calls `aFill` on `aOut`, or on a new array of `aCount` values if that is null, and returns the array.
 template <class Value, class Fill> Value* filled(Value* aOut, unsigned long aCount, Fill const& aFill)
 {
     std::unique_ptr<Value[]> own(aOut == nullptr ? new Value[aCount] : nullptr);

@@ -12,7 +12,7 @@ namespace VARNEX::numberSteps {
 
 namespace {
 
-/// The real parts of a body. Its only element is repeated.
+/// Returns the addresses of the real parts of a body. A scalar gets the step 0, which repeats its element.
 Strided placesOf(NumberBody const& aBody)
 {
     const std::size_t size = fxpDataTypeProp_GetSize(&aBody.getDataType()) << aBody.isComplex();
@@ -33,7 +33,7 @@ void loadReal(LaneBatch const& aBatch, Lane* aLanes, Number const& aNumber)
     aBatch.load(aLanes, placesOf(*aNumber.getBody()));
 }
 
-/// Those of a real number are 0.
+/// Loads the imaginary parts, or zeros for a real number.
 void loadImaginary(LaneBatch const& aBatch, Lane* aLanes, Number const& aNumber)
 {
     if (aNumber.isReal()) return void(std::fill_n(aLanes, aBatch.count, 0));
@@ -128,7 +128,7 @@ bool compareOnLanes(NumberBody const& aLeft, NumberBody const& aRight, Relation 
 {
     fxpDataTypeProp const &leftType = aLeft.getDataType(), &rightType = aRight.getDataType();
     if (!suitsLanes(aLeft) || !suitsLanes(aRight) || !sameSlopeAndBias(leftType, rightType)) return false;
-    // Both sides are shifted up to the lower exponent.
+    // The binary points are aligned by shifting the side with the larger exponent to the left.
     const std::int64_t exponent = std::min(leftType.fixedExponent, rightType.fixedExponent);
     const std::int64_t leftUp = leftType.fixedExponent - exponent, rightUp = rightType.fixedExponent - exponent;
     if (std::max(magnitudeBits(leftType) + leftUp, magnitudeBits(rightType) + rightUp) > kLaneBits) return false;

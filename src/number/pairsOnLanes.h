@@ -5,10 +5,10 @@
 #include <ktvarnex/number/Number.h>
 
 /// Sums, products and comparisons of whole arrays, a few hundred pairs at a time (see `lanes.h`). The functions return
-/// false, and do nothing, for types whose values lanes don't hold or whose casts are more than a shift.
+/// false, and do nothing, if a value could be too large for a lane or a cast needs more than a shift.
 ///
-/// An element that wraps or saturates on its way is left to `aElement(index)`, which computes it and raises its events,
-/// after all elements before it are written.
+/// For an element that overflows in any step, they call `aElement(index)` after all elements before it are written.
+/// That function computes the element again and raises its events.
 namespace VARNEX::numberSteps {
 
 using IndexFunction = FunctionRef<void(unsigned long)>;
@@ -18,11 +18,11 @@ bool sumOnLanes(Number& aResult, Number const& aLeft, Number const& aRight, fxpS
 bool multiplyOnLanes(Number& aResult, Number const& aLeft, Number const& aRight, fxpDataTypeProp const& aProductType,
                      IndexFunction aElement);
 
-/// A relation, as the flag that each order of two values gives.
+/// Describes a comparison operator by its result when the left value is less than, equal to or greater than the right.
 struct Relation {
     bool ifLess, ifEqual, ifGreater;
 };
-/// Compares real parts.
+/// Writes one flag for each pair. Only the real parts are compared.
 bool compareOnLanes(NumberBody const& aLeft, NumberBody const& aRight, Relation aRelation, bool* aFlags,
                     unsigned long aCount);
 

@@ -9,9 +9,9 @@
 #include <algorithm>
 #include <cstdint>
 
-/// Steps on stored integers that the fixed-point and the floating body share.
+/// Helpers for stored integers that the fixed-point and the floating body share.
 
-/// Room for one element of a fixed-point type, which must outlive it.
+/// A buffer for one element of a fixed-point type. It keeps a reference to the type.
 class TemporaryElement {
 public:
     explicit TemporaryElement(fxpDataTypeProp const& aType) : fType(aType), fChunks(chunkCount(aType)) {}
@@ -24,7 +24,7 @@ private:
     boost::container::small_vector<std::uint64_t, 4> fChunks;
 };
 
-/// Shifting by more than the word length gives the same result as shifting by the word length.
+/// Limits a shift count to the word length: a longer shift gives the same result, but could need a huge integer.
 inline std::int64_t clampedShift(std::int64_t aCount, fxpDataTypeProp const& aType)
 {
     return std::min<std::int64_t>(aCount, aType.wordLength);

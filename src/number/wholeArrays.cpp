@@ -1,12 +1,12 @@
 // The operations of NumberBody on all elements. Values, flags and the number of events are those of the element
-// operations, whether the elements go one by one, in runs, or to several threads.
+// operations, whether the elements are processed one by one, by vectorized loops (`PlainRuns`), or on several threads.
 
 #include <ktvarnex/number/NumberBody.h>
 
 #include "fx1/fxp_util/loops/parallelConversion.h"
 #include "fx1/fxp_util/scalar/CastPlan.h"
-#include "fx1/fxp_util/scalar/elementCasts.h"
 #include "mpr/exact/element.h"
+#include "number/bodyTypes.h"
 #include "number/overlap.h"
 #include "number/pairsOnLanes.h"
 #include "ownNames.h"
@@ -21,11 +21,12 @@ namespace {
 
 /// Up to this many elements the client is called in order, on the caller's thread.
 constexpr unsigned long kMostInOrder = 500;
-/// Fewer values than this are converted in less time than it takes to plan runs for them.
+/// Below this many values, setting up the vectorized loops costs more time than they save.
 constexpr unsigned long kFewestForRuns = 64;
 
-/// Runs for the casts in which those of the blocks give the same bits as those of the numbers; otherwise none. The
-/// blocks add biases in another way, and scale doubles before they round them, which can underflow.
+/// Returns the vectorized loops of the block casts for those pairs of types where they give the same bits as the cast
+/// of a number, and empty runs for all others. The block casts add biases in another way, and they scale a double
+/// before they round it, which can underflow.
 PlainRuns runsFor(fxpDataTypeProp aOut, fxpDataTypeProp const& aIn, fxpModeRounding aRounding,
                   fxpModeOverflow aOverflow, unsigned long aCount)
 {
@@ -44,7 +45,8 @@ PlainRuns runsFor(fxpDataTypeProp aOut, fxpDataTypeProp const& aIn, fxpModeRound
     return PlainRuns(plan);
 }
 
-/// Does the work of `aCount` indexes: by the runs from `aIn` to `aOut` where there are some, else by `aWork(index)`.
+/// Processes `aCount` indexes, on several threads unless `aInOrder` is set. `aRuns`, if not empty, converts from `aIn`
+/// to `aOut` the elements that raise no event; `aWork(index)` handles all others.
 template <class Work>
 void forEachIndex(unsigned long aCount, bool aInOrder, Work const& aWork, PlainRuns const& aRuns = {},
                   void const* aIn = nullptr, void* aOut = nullptr)
@@ -64,7 +66,7 @@ template <class Word> Word wordAt(void const* aData, unsigned long aIndex)
     return readUnaligned<Word>(static_cast<char const*>(aData) + aIndex * sizeof(Word));
 }
 
-/// Compares elements of the size of `Word` in the bits of a mask.
+/// Tests elements of the size of `Word` for equality, ignoring the bits outside `aMask`.
 template <class Word>
 void compareWords(void const* aArray, void const* aOther, bool aOtherIsScalar, void const* aMask,
                   bool* __restrict aResults, unsigned long aCount)
@@ -97,7 +99,7 @@ void NumberBody::setValue(double const* aValues)
     const bool overlaps = overlap(bytesOf(*this), std::as_bytes(std::span(aValues, count)));
     const bool inOrder = overlaps || count <= kMostInOrder;
     if (isScaledDouble(fElementType)) {
-        const ElementCast cast(*fClient, fElementType, kDoubleType, fRoundMode, fOverflowMode);
+        const CastFrom cast(kDoubleType, *this);
         return forEachIndex(count, inOrder,
                             [&](std::size_t aIndex) { cast.apply(out + aIndex * fPartSize, aValues + aIndex); });
     }
@@ -121,10 +123,10 @@ void NumberBody::assignElements(NumberBody const& aOther, unsigned long aCount, 
 
     const bool overlaps = overlap(bytesOf(*this), bytesOf(aOther));
     const bool inOrder = aInOrder || overlaps || step == 0;
-    const ElementCast cast(*fClient, fElementType, aOther.fElementType, fRoundMode, fOverflowMode);
+    const CastFrom cast(aOther.fElementType, *this);
 
     if (step != 0 && otherStep != 0 && fIsComplex == aOther.fIsComplex && !aOther.fIsWordless) {
-        // Both storages are plain rows of parts.
+        // Real and imaginary parts are cast alike, so both storages are treated as flat arrays of parts.
         const unsigned long count = aCount * partCount();
         const std::size_t outPart = fPartSize, inPart = aOther.fPartSize;
         return forEachIndex(

@@ -9,7 +9,7 @@
 namespace numberTests {
 namespace {
 
-// The operations computed a second way: in integers without an end, on storage that is read and written byte by byte.
+// The reference for the operations: it computes in unbounded integers, and reads and writes the storage byte by byte.
 
 Wide powerOfTwo(int aExponent) { return Wide(1) << aExponent; }
 Wide minOf(fxpDataTypeProp const& aType) { return isSigned(aType) ? -powerOfTwo(aType.wordLength - 1) : 0; }
@@ -26,7 +26,7 @@ Wide wrapped(Wide const& aValue, fxpDataTypeProp const& aType)
     return aValue - floorOf(aValue - minOf(aType), span) * span;
 }
 
-/// A stored integer, and the events on the way to it.
+/// A stored integer, and the events that computing it raises.
 struct Outcome {
     Wide stored;
     std::string events;
@@ -51,7 +51,7 @@ struct Target {
         return aValue < 0 ? Outcome{minOf(type), "-"} : Outcome{maxOf(type), "+"};
     }
 
-    /// aTop / aBottom for a positive aBottom.
+    /// Rounds aTop / aBottom to an integer; aBottom must be positive.
     Wide round(Wide const& aTop, Wide const& aBottom, fxpModeRounding aSimplest) const
     {
         const Wide floor = floorOf(aTop, aBottom), twice = 2 * (aTop - floor * aBottom);
@@ -188,7 +188,7 @@ struct FixedPointNumber : NumberTest {
         return makeFixedPoint(hasSign, length, int(random() % (2 * reach)) - reach);
     }
 
-    /// Of any size, and often at a limit of the type.
+    /// Returns a random stored integer of any magnitude, often the minimum or maximum of the type.
     Wide randomStored(fxpDataTypeProp const& aType)
     {
         Wide bits = 0;
@@ -314,7 +314,7 @@ TEST_F(FixedPointNumber, CastsSlopesAndBiasesButMultipliesWithoutThem)
 
 TEST_F(FixedPointNumber, FloatingOperandsKeepTheirFraction)
 {
-    for (fxpDataTypeProp const& type : {kDoubleType, kSingleType, kHalfType, scaled(s(16, 1, 1, 4))})
+    for (fxpDataTypeProp const& type : {kDoubleType, kSingleType, kHalfType, scaledDouble(s(16, 1, 1, 4))})
         for (fxpDataTypeProp const& own : {s(16, -2), u(80, -2)}) {
             SCOPED_TRACE(textOf(type) + " into " + textOf(own));
             const Number operand = scalar(3.75, type);
@@ -392,7 +392,7 @@ TEST_F(FixedPointNumber, ARealSourceLeavesStoredZeroInTheImaginaryPart)
     number[1] = 4.0;
     number[2].isQuotientOf(scalar(4, s(8)), scalar(4, s(8)));
     EXPECT_EQ(storedOf(number), Values({1, 0, 1, 0, 1, 0}));
-    // Equality with a real number asks for real-world 0.
+    // To equal a real number, the imaginary part must be real-world zero, not stored integer 0.
     EXPECT_TRUE(number != scalar(4, s(8)));
     EXPECT_TRUE(complex(4, 0, biased) == scalar(4, s(8)));
 }
@@ -423,7 +423,7 @@ TEST_F(FixedPointNumber, AThrowingClientFindsSumsStoredAndProductsNot)
 
 TEST_F(FixedPointNumber, AWordWithoutBitsHoldsOnlyZero)
 {
-    for (fxpDataTypeProp const& type : {u(0), s(0), s(-3), scaled(s(0))}) {
+    for (fxpDataTypeProp const& type : {u(0), s(0), s(-3), scaledDouble(s(0))}) {
         Number number = row({5, -5}, type);
         const Number three = scalar(3, s(8));
         Number::arrayEquals(number, three);

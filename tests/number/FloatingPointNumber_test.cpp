@@ -16,8 +16,8 @@ TEST_F(FloatingPointNumber, RoundsToItsFormatAndKnowsItsLimits)
     } rows[] = {{kDoubleType, {0.1, DBL_MAX, -DBL_MAX, DBL_MIN}},
                 {kSingleType, {0.1f, FLT_MAX, -FLT_MAX, FLT_MIN}},
                 {kHalfType, {0x1.998p-4, 65504, -65504, 0x1p-14}},
-                {scaled(s(16, -4)), {1.6, 32767, -32768, 1}},
-                {scaled(u(200)), {0.1, 0x1p200, 0, 1}}};
+                {scaledDouble(s(16, -4)), {1.6, 32767, -32768, 1}},
+                {scaledDouble(u(200)), {0.1, 0x1p200, 0, 1}}};
     for (auto const& [type, stored] : rows) {
         Number number = row({0.1, 0, 0, 0}, type);
         number[1].setMaxRWValue();
@@ -30,10 +30,13 @@ TEST_F(FloatingPointNumber, RoundsToItsFormatAndKnowsItsLimits)
 
 TEST_F(FloatingPointNumber, AScaledDoubleIsNeitherRoundedNorSaturated)
 {
-    const Number number = row({3.75, 1000}, scaled(s(8, 1, 1, 2)));
+    const Number number = row({3.75, 1000}, scaledDouble(s(8, 1, 1, 2)));
     EXPECT_EQ(storedOf(number), Values({0.875, 499}));
     EXPECT_EQ(valuesOf(number), Values({3.75, 1000}));
     EXPECT_EQ(client.heard(), "!");
+
+    double negativeZero = -0.0;
+    EXPECT_FALSE(std::signbit(external(&negativeZero, 1, scaledDouble(s(8))).getRWDoubleValue()));
 }
 
 TEST_F(FloatingPointNumber, IntegerGettersDropTheFraction)
@@ -68,7 +71,7 @@ TEST_F(FloatingPointNumber, ADoubleIsSetAndReadWithoutTheScalingOfItsRecord)
 
 TEST_F(FloatingPointNumber, HasNoArithmetic)
 {
-    Number number = scalar(3, kSingleType), scaledNumber = scalar(3, scaled(s(8)));
+    Number number = scalar(3, kSingleType), scaledNumber = scalar(3, scaledDouble(s(8)));
     EXPECT_EQ(printedBy([&] { number += number; }), "Need to do floating-point plusEquals!\n");
     EXPECT_EQ(printedBy([&] { scaledNumber -= number; }), "Need to do scaled-double minusEquals!\n");
     number *= number;
@@ -97,10 +100,11 @@ TEST_F(FloatingPointNumber, Shifts)
         {kDoubleType, 0x1p1023, right, 1024, 0.5},
         {kDoubleType, 0, right, INT32_MIN, 0},
         {kSingleType, 1e30, left, 200, kInfinity},
-        {scaled(s(8)), 100, left, 3, 800},
-        {scaled(s(8)), -2, &Number::bitShiftRightLogical, 1, 127},
-        {scaled(s(200, 1)), -2, &Number::bitShiftRightLogical, 197, 14},
-        {scaled(u(8)), 1, &Number::bitRotateRight, 1, 128},
+        {scaledDouble(s(8)), 100, left, 3, 800},
+        {scaledDouble(s(8)), -2, &Number::bitShiftRightLogical, 1, 127},
+        {scaledDouble(s(200, 1)), -2, &Number::bitShiftRightLogical, 197, 14},
+        {scaledDouble(u(8)), 5.75, &Number::bitRotateRight, 1, 130},
+        {scaledDouble(s(8, -2)), -26.5, &Number::bitRotateLeft, 3, -19},
         {kHalfType, -10, right, 1, -5},
         {kHalfType, -10, right, -1, -1},
         {kHalfType, 0.5, right, 1, 0.5},
@@ -116,17 +120,18 @@ TEST_F(FloatingPointNumber, Shifts)
         (number.*shift)(count);
         EXPECT_EQ(number.getRWDoubleValue(), expected) << value << " in " << textOf(type) << " by " << count;
     }
+    EXPECT_EQ(client.heard(), "");
 }
 
 TEST_F(FloatingPointNumber, AScaledDoubleCombinesTheBitsOfItsFloor)
 {
-    EXPECT_EQ(Number::bitAnd(scalar(12.7, scaled(s(8))), scalar(10, scaled(s(8)))).getRWDoubleValue(), 8);
-    EXPECT_EQ(Number::bitOr(scalar(1, scaled(s(6))), scalar(32, s(8))).getRWDoubleValue(), -31);
-    EXPECT_EQ(Number::bitXor(scalar(1, scaled(s(8))), scalar(-0.5, kHalfType)).getRWDoubleValue(), -2);
-    EXPECT_EQ(Number::bitCmp(scalar(5.5, scaled(u(8)))).getRWDoubleValue(), 250);
+    EXPECT_EQ(Number::bitAnd(scalar(12.7, scaledDouble(s(8))), scalar(10, scaledDouble(s(8)))).getRWDoubleValue(), 8);
+    EXPECT_EQ(Number::bitOr(scalar(1, scaledDouble(s(6))), scalar(32, s(8))).getRWDoubleValue(), -31);
+    EXPECT_EQ(Number::bitXor(scalar(1, scaledDouble(s(8))), scalar(-0.5, kHalfType)).getRWDoubleValue(), -2);
+    EXPECT_EQ(Number::bitCmp(scalar(5.5, scaledDouble(u(8)))).getRWDoubleValue(), 250);
     EXPECT_EQ(client.heard(), "");
 
-    const Number infinite = scalar(kInfinity, scaled(s(8)));
+    const Number infinite = scalar(kInfinity, scaledDouble(s(8)));
     client.heard();
     EXPECT_EQ(Number::bitCmp(infinite).getRWDoubleValue(), -1);
     EXPECT_EQ(client.heard(), "w");

@@ -7,7 +7,7 @@ namespace {
 
 using NumberArithmetic = NumberTest;
 
-/// "s9 e0: 1 2"
+/// Returns the type and the values as text, such as "s9 e0: 1 2".
 std::string shown(Number const& aNumber)
 {
     std::ostringstream text;
@@ -29,7 +29,7 @@ TEST_F(NumberArithmetic, OperatorsComputeInFullPrecision)
     EXPECT_EQ((scalar(0x1p127, u(128)) * scalar(-0x1p99, s(100))).getRWDoubleValue(), -0x1p226);
     EXPECT_EQ(client.heard(), "");
 
-    // The plus type is too short for these two.
+    // These two results overflow the plus type.
     EXPECT_EQ(shown(scalar(127, s(8)) + scalar(255, u(8))), "s9 e0: 255");
     EXPECT_EQ(shown(scalar(1, u(8)) - scalar(2, u(8))), "u9 e0: 0");
     EXPECT_EQ(client.heard(), "+-");

@@ -42,7 +42,7 @@ TEST_F(NumberHandle, UsesTheCallersStorageInItsDocumentedLayout)
 TEST_F(NumberHandle, RefusesTypesWithoutABody)
 {
     const std::pair<fxpDataTypeProp, bool> rows[] = {{kDoubleType, true},
-                                                     {scaled(s(8)), true},
+                                                     {scaledDouble(s(8)), true},
                                                      {kBooleanType, false},
                                                      {makeType(FXP_MODE_HALF, true, 24), false},
                                                      {makeType(fxpModeDataType(7), true, 8), false}};
@@ -128,7 +128,7 @@ TEST_F(NumberHandle, StartsAsRealWorldZerosWithoutAnEvent)
 {
     EXPECT_EQ(storedOf(zeros({3, 1}, s(8, 0, 1, 20), true)), Values(6, -20));
     EXPECT_EQ(storedOf(zeros({5}, u(8, 0, 1, 20))), Values(5, 0));
-    EXPECT_EQ(storedOf(zeros({3}, scaled(u(8, 1, 1, 21)))), Values(3, -10.5));
+    EXPECT_EQ(storedOf(zeros({3}, scaledDouble(u(8, 1, 1, 21)))), Values(3, -10.5));
     overflow = kWrap;
     Number number = scalar(1, s(8));
     number.set(2, 1, Dims{2}.data(), u(8, 0, 1, 20), client, rounding, overflow, false);
@@ -182,8 +182,9 @@ TEST_F(NumberHandle, TypeSettersReinterpretTheStorage)
     EXPECT_EQ(valuesOf(number), Values({0, 0}));
 
     const std::tuple<fxpDataTypeProp, int, bool> buckets[] = {
-        {s(8), -1, true},   {s(9), 16, true},    {s(16), 17, false},      {s(32), 33, false},        {s(64), 65, false},
-        {s(70), 128, true}, {s(70), 129, false}, {kDoubleType, 40, true}, {scaled(s(70)), 71, false}};
+        {s(8), -1, true},    {s(9), 16, true},        {s(16), 17, false},
+        {s(32), 33, false},  {s(64), 65, false},      {s(70), 128, true},
+        {s(70), 129, false}, {kDoubleType, 40, true}, {scaledDouble(s(70)), 71, false}};
     for (auto const& [type, length, isSame] : buckets)
         EXPECT_EQ(scalar(0, type).newWordLengthIsInSameBucket(length), isSame) << textOf(type) << " to " << length;
 }
@@ -237,7 +238,7 @@ TEST_F(NumberHandle, CarriesStoredIntegersIntoOtherTypes)
     EXPECT_EQ(valuesOf(number.rescale(u(8))), Values({255, 5, 128}));
     EXPECT_EQ(valuesOf(number.rescale(kDoubleType)), Values({-1, 5, -128}));
     EXPECT_EQ(valuesOf(number.reinterpretCast(s(3))), Values({-1, -3, 0}));
-    EXPECT_EQ(valuesOf(scalar(1000.75, scaled(s(8, 1))).stripScaling()), Values({500.375}));
+    EXPECT_EQ(valuesOf(scalar(1000.75, scaledDouble(s(8, 1))).stripScaling()), Values({500.375}));
     EXPECT_EQ(client.heard(), "!"); // from making the scaled double
     EXPECT_EQ(number.rescale(s(8)).getRoundMode(), FXP_ROUND_NEAR);
     EXPECT_EQ(number.stripScaling().getRoundMode(), FXP_ROUND_FLOOR);

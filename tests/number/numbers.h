@@ -21,7 +21,7 @@
 #include <utility>
 #include <vector>
 
-/// What the tests of numbers share.
+/// The fixture and helpers that the tests of numbers share.
 namespace numberTests {
 
 using VARNEX::Number;
@@ -31,16 +31,10 @@ constexpr VARNEX::NumberUtils::CopyIndexOnly kView;
 constexpr fxpModeOverflow kWrap = FXP_OVERFLOW_WRAP, kSaturate = FXP_OVERFLOW_SATURATE;
 constexpr double kInfinity = std::numeric_limits<double>::infinity(), kNaN = std::numeric_limits<double>::quiet_NaN();
 
-constexpr fxpDataTypeProp scaled(fxpDataTypeProp aType)
-{
-    aType.mode = FXP_MODE_SCALED_DOUBLE;
-    return aType;
-}
-
 struct Stop {};
 
-/// Writes down its events, from any thread: w wrap, - and + saturation, / division by zero, ! a scaled double beyond
-/// its word length.
+/// A client that records each event, from any thread, as one character: w for a wrap, - and + for saturation to the
+/// minimum and the maximum, / for division by zero, and ! for a scaled double that exceeds its word length.
 class Listener final : public FxpIdleClient {
 public:
     explicit Listener(FxpHardwareRounding aDivision = HW_ROUND_ZERO)
@@ -58,10 +52,10 @@ public:
     }
     Listener* clone() const override { return new Listener; }
 
-    /// The events since the last call.
+    /// Returns the events since the last call.
     std::string heard() { return std::exchange(fEvents, ""); }
 
-    std::size_t stopsAt = 0; ///< throws `Stop` at the event of this number, counted from 1 since `heard`
+    std::size_t stopsAt = 0; ///< if n, the n-th event since the last call of `heard` throws `Stop`
     bool heardOtherThread = false;
     mutable std::atomic<int> constants = 0;
 
@@ -125,7 +119,7 @@ inline std::vector<unsigned long> dimsOf(Number const& aNumber)
     return {aNumber.getDims(), aNumber.getDims() + aNumber.getNDims()};
 }
 
-/// The ID of the message that a call throws.
+/// Returns the ID of the message that a call throws, or "nothing".
 template <class Call> std::string thrownBy(Call const& aCall)
 {
     try {

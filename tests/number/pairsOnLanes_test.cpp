@@ -3,7 +3,8 @@
 namespace numberTests {
 namespace {
 
-/// Random types on both sides of what lanes hold; the array operations must do what those on elements do.
+/// Checks array sums, products and comparisons against the element operations, for random types with word lengths
+/// below and above the limit of a lane.
 struct PairsOnLanes : WholeArrayTest {
     fxpDataTypeProp randomType()
     {
@@ -14,14 +15,14 @@ struct PairsOnLanes : WholeArrayTest {
         return makeFixedPoint(hasSign, length, exponent, random() % 12 == 0 ? 1.5 : 1.0);
     }
 
-    /// A little more than one batch of lanes, or a scalar.
+    /// Returns a scalar, or an array slightly longer than one batch of lanes.
     Number randomOperand(fxpDataTypeProp const& aSmall)
     {
         const Side side = {randomType(), random() % 3 == 0};
         return randomRow(side, random() % 5 == 0 ? 1 : 260, random() % 2 == 0 ? side.type : aSmall);
     }
 
-    /// Compares the bytes of two results, and the events on the way to them in their order.
+    /// Expects `aWhole` to give the same bytes, and the same events in the same order, as `aElement` on each element.
     template <class Whole, class Element>
     void expectSame(Number aExpected, Number const& aLeft, Number const& aRight, Whole const& aWhole,
                     Element const& aElement)

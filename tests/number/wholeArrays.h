@@ -17,7 +17,7 @@ struct Side {
 
 /// Checks the whole-array operations against the element operations.
 struct WholeArrayTest : NumberTest {
-    /// One pair for each road, and for each side of the conditions that choose it.
+    /// The pairs of types reach every implementation, and both sides of each condition that selects one.
     static constexpr struct {
         Side to, from;
     } kPairs[] = {
@@ -53,10 +53,10 @@ struct WholeArrayTest : NumberTest {
         {{kSingleType}, {s(64, -160)}},
         {{kSingleType}, {kDoubleType}},
         {{kDoubleType}, {kDoubleType}},
-        {{scaled(s(8, -1, 1.1, 0.3))}, {kSingleType}},
+        {{scaledDouble(s(8, -1, 1.1, 0.3))}, {kSingleType}},
     };
 
-    /// Mostly values within the type; ties, values outside, and special values among them.
+    /// Returns random values, mostly within the type's range, with some rounding ties, overflows and special values.
     Values valuesAround(fxpDataTypeProp const& aType, unsigned long aCount)
     {
         constexpr double kSpecial[] = {kNaN, kInfinity, -kInfinity, -0.0, 5e-324, -5e-324, 1e300};
@@ -76,7 +76,7 @@ struct WholeArrayTest : NumberTest {
             aNumber[index] = &aValues[index << aNumber.isComplex()];
     }
 
-    /// Fixed point gets random bytes, many of them with stray bits above the word length.
+    /// Returns a random row. In fixed point some bytes are overwritten, which leaves stray bits above the word length.
     Number randomRow(Side const& aSide, unsigned long aCount, fxpDataTypeProp const& aAround)
     {
         Number number = zeros({1, aCount}, aSide.type, aSide.isComplex);
@@ -94,7 +94,8 @@ struct WholeArrayTest : NumberTest {
                                                                     fxpDataTypeProp_GetSize(&aNumber.getDataType())};
     }
 
-    /// What a call writes into a copy of a number, and what the client hears meanwhile. Threads report in any order.
+    /// Returns the bytes that `aWrite` leaves in a copy of a number, the events, and the count of reported constants.
+    /// The events of large arrays are sorted, because threads raise them in any order.
     template <class Write> auto effectOf(Number aCopy, Write const& aWrite)
     {
         client.constants = 0;
@@ -145,7 +146,7 @@ struct WholeArrayTest : NumberTest {
             EXPECT_TRUE(effectOf(target, [&](Number& aCopy) { Number::arrayEquals(aCopy, source); }) ==
                         effectOf(target, assignEach));
 
-            // Half of the elements are as equal as the types allow.
+            // Every second element is cast from the source, so that many pairs compare equal.
             for (unsigned long index = 0; index < aCount; index += 2) target[index] = source[index % sourceCount];
             client.heard();
             checkEquality(target, source);

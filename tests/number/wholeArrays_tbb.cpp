@@ -12,7 +12,7 @@ TEST_F(WholeArraysOnThreads, AgreeWithTheElementOperations)
         for (auto const& [to, from] : kPairs) checkAgainstElements(to, from, 501);
     }
     checkAgainstElements({s(16, -8), true}, {s(16)}, 251);
-    // Runs go to several threads only when there are many.
+    // The vectorized loops use several threads only for very large arrays.
     checkAgainstElements({s(8, -4)}, {s(16, -10)}, 300'000);
 }
 

@@ -5,7 +5,7 @@
 
 namespace VARNEX {
 
-/// A target type with its modes, as a function that casts whole numbers:
+/// A function object that casts all elements of a `Number` into a target type, under a rounding and an overflow mode:
 ///
 ///     const Number narrow = Cast(type, client, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE)(wide);
 class KTVARNEX_API Cast {

@@ -12,8 +12,9 @@
 
 namespace VARNEX {
 
-/// A value or an array, real or complex, of fixed point of any word length; or a real one of half, single, double or
-/// scaled double, which can be cast and compared but has no arithmetic.
+/// A scalar or an array that carries its data type, rounding mode, overflow mode and client. Fixed-point numbers may be
+/// real or complex and have any word length. Half, single, double and scaled-double numbers are real; they can be cast,
+/// compared and used as operands, but can't receive the result of arithmetic.
 ///
 ///     const double values[] = {1.5, -2.25, 3.0};
 ///     Number x(values, type, client, 3, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, false);
@@ -22,63 +23,73 @@ namespace VARNEX {
 ///
 /// Operators and getters work on the *current element*, which `operator[]` chooses; functions named `array…` work on
 /// all elements. There is one current element per number, even in a constant one, so `x[0] + x[1]` adds one element to
-/// itself: take a view for the second operand. Assignment writes the current element and keeps type and shape.
+/// itself: take a view for the second operand. Assignment casts into the current element and keeps type and shape.
 ///
-/// `NumberBody` tells what each element operation does and which events it raises. A type without a body (see
-/// `NumberBodyFactory`) throws `std::invalid_argument`. Results have the client and the modes of the first operand. The
-/// client must outlive the number, and one thread at a time uses a number and its views.
+/// The elements are held by a `NumberBody`, whose header tells what each element operation does and which events it
+/// raises. Asking for any other type (boolean, complex floating point) throws `std::invalid_argument`. Results have the
+/// client and the modes of the first operand. The client must outlive the number. Only one thread at a time may use a
+/// number and its views, even for reading.
 class KTVARNEX_API Number {
 public:
-    /// Has no body, and is good for nothing but `set`.
+    /// Makes a number without a body. Call `set` before any other function.
     Number() = default;
+    /// These two quantize a real or complex real-world value into a scalar.
     Number(double aValue, fxpDataTypeProp const& aType, VarnexClientInterface& aClient,
            fxpModeRounding const& aRounding, fxpModeOverflow const& aOverflow);
     Number(double aReal, double aImag, fxpDataTypeProp const& aType, VarnexClientInterface& aClient,
            fxpModeRounding const& aRounding, fxpModeOverflow const& aOverflow);
-    /// One row from real-world values; a complex number takes real and imaginary parts in turn.
+    /// Quantizes real-world values into a row of `aCount` elements. A complex number reads twice as many values, with
+    /// real and imaginary parts interleaved.
     Number(double const* aValues, fxpDataTypeProp const& aType, VarnexClientInterface& aClient, unsigned long aCount,
            fxpModeRounding const& aRounding, fxpModeOverflow const& aOverflow, bool aIsComplex);
+    /// Quantizes separate arrays of real and imaginary parts into a complex row.
     Number(double const* aReal, double const* aImag, fxpDataTypeProp const& aType, VarnexClientInterface& aClient,
            unsigned long aCount, fxpModeRounding const& aRounding, fxpModeOverflow const& aOverflow);
-    /// One row in the caller's storage. Pass doubles as `void*`, or they count as real-world values and are copied.
+    /// Makes a row that uses the caller's storage, laid out as `NumberBody` describes, and never frees it. Cast a
+    /// `double*` to `void*`: otherwise it selects the constructor from real-world values, which copies.
     Number(void* aData, fxpDataTypeProp const& aType, VarnexClientInterface& aClient, unsigned long aCount,
            fxpModeRounding const& aRounding, fxpModeOverflow const& aOverflow, bool aIsComplex);
-    /// Real-world zeros. Where the type has no zero, they are rounded and fitted without an event.
+    /// Makes an array of real-world zeros. If a bias keeps the type from representing zero, the zeros are rounded, and
+    /// wrapped or saturated, without an event.
     Number(unsigned long aCount, unsigned long aNDims, unsigned long const* aDims, fxpDataTypeProp const& aType,
            VarnexClientInterface& aClient, fxpModeRounding const& aRounding, fxpModeOverflow const& aOverflow,
            bool aIsComplex);
     /// Copies the elements and the shape. The copy starts at element 0 and has no operation types.
     Number(Number const& aOther);
-    /// A view. It starts at element 0, with the operation types of its source.
+    /// Makes a view, which shares storage and shape with `aOther` and keeps them alive. It starts at element 0, with a
+    /// copy of the operation types.
     Number(Number const& aOther, NumberUtils::CopyIndexOnly);
-    /// Casts all elements as `arrayEquals` does.
+    /// Casts all elements as `arrayEquals` does, and like it throws for an empty number. Shape, complexity and client
+    /// are those of `aOther`.
     Number(Number const& aOther, fxpDataTypeProp const& aType, fxpModeRounding const& aRounding,
            fxpModeOverflow const& aOverflow);
-    /// Takes everything over, the current element too, and leaves the other without a body.
+    /// Keeps the current element and the operation types, unlike a copy. The source is left without a body.
     Number(Number&&) noexcept = default;
 
-    /// The body that the constructor of zeros makes. The caller owns it.
+    /// Returns a new body of real-world zeros, which the caller owns. This number is neither read nor changed.
     NumberBody* createAllZeroNumberBodyWithSpecifiedType(unsigned long aCount, unsigned long aNDims,
                                                          unsigned long const* aDims, fxpDataTypeProp const& aType,
                                                          VarnexClientInterface& aClient,
                                                          fxpModeRounding const& aRounding,
                                                          fxpModeOverflow const& aOverflow, bool aIsComplex) const;
-    /// Replaces the body with such a one.
+    /// Replaces this number's elements, shape, type, modes and client with a new array of real-world zeros.
     void set(unsigned long aCount, unsigned long aNDims, unsigned long const* aDims, fxpDataTypeProp const& aType,
              VarnexClientInterface& aClient, fxpModeRounding const& aRounding, fxpModeOverflow const& aOverflow,
              bool aIsComplex);
 
-    // Shape and storage. Elements lie column by column. Count and shape are set separately: the caller keeps them
-    // consistent.
+    // Shape and storage. Elements are stored in column-major order. The element count and the shape are set
+    // separately: the caller keeps them consistent.
 
     unsigned long getNumberOfElements() const { return fBody->fNumberOfElements; }
     int getNumChunks() const { return fBody->getNumChunks(); }
     unsigned long getNDims() const;
-    /// Valid until the number of dimensions changes.
+    /// The pointer is valid until the number of dimensions changes or the number is re-typed.
     unsigned long const* getDims() const;
-    /// An extent that the shape doesn't have is 1.
+    /// These two return 1 if the shape has too few dimensions.
     unsigned long getNumberOfRows() const;
     unsigned long getNumberOfColumns() const;
+    /// `setIndex` and `operator[]` choose the current element. They accept any index; using an element that doesn't
+    /// exist throws `std::out_of_range`.
     void setIndex(unsigned long aIndex) const { fBody->setIndex(aIndex); }
     unsigned long getIndex() const { return fBody->getIndex(); }
     Number& operator[](unsigned long aIndex) { return setIndex(aIndex), *this; }
@@ -91,11 +102,14 @@ public:
     bool isEmpty() const { return getNumberOfElements() == 0; }
     bool isComplex() const { return fBody->fIsComplex; }
     bool isReal() const { return !isComplex(); }
+    /// Compares the element count and all extents, so a row and a column differ.
     bool isSameSize(Number const& aOther) const;
 
+    /// Keeps the leading elements and appends stored integers 0. The shape stays as it is.
     void setNumberOfElements(unsigned long aCount);
-    /// A new number of dimensions sets all extents to 1, in the views too.
+    /// If the number of dimensions changes, all extents become 1, in the views too.
     void setNDims(unsigned long aNDims);
+    /// Reads `getNDims()` extents.
     void setDims(unsigned long const* aDims);
     void* getSIArray() const { return fBody->getSIArray(); }
     void setSIArray(void* aData) { fBody->setSIArray(aData); }
@@ -112,16 +126,18 @@ public:
     double getImagSIDoubleValue() const { return fBody->getImagSIDoubleValue(); }
     std::int64_t getImagSIArrayValueSigned() const { return fBody->getImagSIArrayValueSigned(); }
     std::uint64_t getImagSIArrayValueUnsigned() const { return fBody->getImagSIArrayValueUnsigned(); }
-    /// These write all elements, real and imaginary parts in turn, and return `aOut`. For null they return a new array,
-    /// which the caller frees with `delete[]`.
+    /// These write all elements to `aOut`, with real and imaginary parts interleaved, and return it. If `aOut` is null
+    /// they return a new array, which the caller frees with `delete[]`.
     double* getAllRWDoubleValues(double* aOut) const;
     float* getAllRWSingleValues(float* aOut) const;
     double* getAllSIDoubleValues(double* aOut) const;
 
+    /// Quantizes real-world values into all elements; the parts of complex ones are interleaved.
     void setValue(double const* aValues) { fBody->setValue(aValues); }
+    /// Casts the other's current element into the current element. It doesn't copy the array: see `arrayEquals`.
     Number& operator=(Number const& aOther);
     Number& operator=(double const& aValue);
-    /// A complex number takes two values.
+    /// Reads the real part and, for a complex number, the imaginary part after it.
     Number& operator=(double const* aParts);
     void imagEquals(Number const& aOther) { fBody->imagEquals(aOther.getBody()); }
     void imagPlusEquals(Number const& aOther) { fBody->imagPlusEquals(aOther.getBody()); }
@@ -135,15 +151,18 @@ public:
     bool isSigned() const { return ktvarnex::isSigned(getDataType()); }
     void setIsSigned(bool aIsSigned);
     int getWordLength() const { return getDataType().wordLength; }
-    /// Outside the present bucket this re-types the number to binary-point fixed point, and all values become 0.
+    /// Within the present bucket (see below) this changes only the word length. Otherwise the number becomes fixed
+    /// point without slope adjustment and bias, and all values become 0; with external storage nothing happens then.
     void setWordLength(int aWordLength);
-    /// The buckets end at 8, 16, 32 and 64 bits and at every further 64: the word lengths of one share a storage form.
+    /// A bucket is a range of word lengths that need the same storage: up to 8, 16, 32 or 64 bits, and then one bucket
+    /// for each further 64 bits.
     bool newWordLengthIsInSameBucket(int aWordLength) const;
     int getFractionLength() const { return -getFixedExponent(); }
     void setFractionLength(int aLength) { setFixedExponent(-aLength); }
     int getFixedExponent() const { return getDataType().fixedExponent; }
     void setFixedExponent(int aExponent);
     double getSlope() const { return ktvarnex::totalSlope(getDataType()); }
+    /// Splits the slope into an adjustment factor in [1, 2) and a fixed exponent.
     void setSlope(double aSlope);
     double getSlopeAdjustmentFactor() const { return getDataType().slopeAdjustmentFactor; }
     void setSlopeAdjustmentFactor(double aFactor);
@@ -157,44 +176,49 @@ public:
     bool isFixed() const { return ktvarnex::isFixedPoint(getDataType()); }
     bool isScaledDouble() const { return ktvarnex::isScaledDouble(getDataType()); }
     bool isScaledType() const { return isFixed() || isScaledDouble(); }
-    /// Double or single, but not half.
+    /// Returns true for double and single, but not for half.
     bool isFloat() const { return isDouble() || isSingle(); }
     bool isDouble() const { return ktvarnex::isDoubleMode(getDataType()); }
     bool isSingle() const { return ktvarnex::isSingleMode(getDataType()); }
     bool isBoolean() const { return ktvarnex::isBoolean(getDataType()); }
     bool isHalf() const { return ktvarnex::isHalf(getDataType()); }
 
-    /// These give the number new storage of another type, filled with zeros or with its values cast. They do nothing
-    /// while the data is external, and change nothing when they throw.
+    /// These re-type the number and give it new storage: the first fills it with zeros, the second casts the old values
+    /// into it. They do nothing while the storage is external, and change nothing when they throw.
     void setDataTypeComplexityAndReAllocateData(fxpDataTypeProp const& aType, bool aIsComplex);
     void setDataTypeComplexityReAllocateAndCopyData(fxpDataTypeProp const& aType, bool aIsComplex);
 
     // Derived numbers.
 
+    /// These two return a part of the current element as a real scalar of the same type. The imaginary part of a real
+    /// fixed-point number is stored integer 0, whose real-world value is the bias.
     Number real() const;
-    /// For a real fixed-point number this is stored integer 0.
     Number imag() const;
-    /// Leaves this number at its last element.
+    /// Returns the real parts of all elements. The last element of this number becomes its current one.
     Number realArray() const;
-    /// The caller owns the result.
+    /// Returns the imaginary parts of all elements in a new number, which the caller deletes.
     Number* imagArray() const;
-    /// Throws "ArrayDimMustAgree" unless rows × columns is the count. Leaves both numbers at their last element.
+    /// Throws "ArrayDimMustAgree" unless rows × columns is the element count. Afterwards the last element is the
+    /// current one, here and in the result.
     Number transpose() const;
+    /// Transposes and conjugates. A negated imaginary part that overflows wraps without an event.
     Number ctranspose() const;
-    /// The stored integers as values, with floor and wrap as modes.
+    /// Returns the same stored integers with slope 1 and bias 0. The result rounds to floor and wraps.
     Number stripScaling() const;
-    /// The same stored integers in another type; those that it doesn't hold wrap without an event.
+    /// Returns the same stored integers in another type; those that don't fit into it wrap without an event.
     Number rescale(fxpDataTypeProp const& aType) const;
-    /// As `rescale`, with floor and wrap as modes. When mode or signedness changes, wraps are reported and both numbers
-    /// are left at their last element.
+    /// Works like `rescale`, but the result rounds to floor and wraps. If the kind of type or the signedness changes,
+    /// wraps raise events, and afterwards the last element is the current one, here and in the result.
     Number reinterpretCast(fxpDataTypeProp const& aType) const;
-    /// The largest and the smallest stored integer as a value.
+    /// These return the largest and the smallest stored integer of the type, as a scalar with slope 1 and bias 0.
     Number getMaxSIValue();
     Number getMinSIValue();
 
     // Operation types. `+` and `-` compute in the plus type, `*` in the times type; each is the full-precision type of
     // the operands unless the caller has set one. The result is cast into the output type, if one is set. The getters
-    // return null for a type that is neither set nor derived yet; the record changes with the next derivation.
+    // without an operand return null for a type that is neither set nor derived yet; those with one derive the type
+    // unless the caller has set it. A getter's pointer points into this number: the next operation may overwrite the
+    // type there.
 
     fxpDataTypeProp const* getDataTypeForBinaryOpOutput() const { return fOutput.get(); }
     void setDataTypeForBinaryOpOutput(fxpDataTypeProp const& aType) const { fOutput = {aType, true}; }
@@ -206,8 +230,8 @@ public:
     void setDataTypeForNonAssignmentOpPlus(fxpDataTypeProp const& aType) const { fPlus = {aType, true}; }
     void resetDataTypeForNonAssignmentOpPlus() const { fPlus = {}; }
     bool isDataTypeForNonAssignmentOpPlusUserSpecified() const { return fPlus.fIsUserSpecified; }
-    /// The type spans both words with one more bit, and is signed if either is. A signed plus an unsigned operand, and
-    /// an unsigned difference, can overflow it.
+    /// Derives the type that covers the bits of both operands plus one carry bit, and is signed if either is. The sum
+    /// of a signed and an unsigned operand can still overflow it, and so can an unsigned difference.
     void setFullPrecisionTypeForNonAssignmentOpPlus(Number const& aOther) const;
 
     fxpDataTypeProp const* getDataTypeForNonAssignmentOpTimes() const { return fTimes.get(); }
@@ -215,46 +239,48 @@ public:
     void setDataTypeForNonAssignmentOpTimes(fxpDataTypeProp const& aType) const { fTimes = {aType, true}; }
     void resetDataTypeForNonAssignmentOpTimes() const { fTimes = {}; }
     bool isDataTypeForNonAssignmentOpTimesUserSpecified() const { return fTimes.fIsUserSpecified; }
-    /// The type adds the word lengths and the fixed exponents.
+    /// Derives the type whose word length and fixed exponent are the sums of those of the operands.
     void setFullPrecisionTypeForNonAssignmentOpTimes(Number const& aOther) const;
 
-    /// Resets all three.
+    /// Resets the output, plus and times types.
     void resetDataTypeMembers() { fOutput = fPlus = fTimes = {}; }
 
     // Arithmetic and comparisons of current elements.
 
     Number operator+(Number const& aOther) const;
     Number operator-(Number const& aOther) const;
-    /// Two complex operands add their products in the plus type if the caller has set one, else in one more bit.
+    /// For two complex operands the partial products are added in the plus type if the caller has set one, and
+    /// otherwise in the times type widened by one bit.
     Number operator*(Number const& aOther) const;
+    /// These three compute in this number's own type, whatever the operation types are.
     Number& operator+=(Number const& aOther);
     Number& operator-=(Number const& aOther);
     Number& operator*=(Number const& aOther);
     bool operator==(Number const& aOther) const { return fBody->isEqual(aOther.getBody()); }
     bool operator!=(Number const& aOther) const { return !(*this == aOther); }
-    /// These see only real parts, and are false with a NaN.
+    /// The four orderings compare only the real parts, and return false if one of them is NaN.
     bool operator<(Number const& aOther) const { return fBody->compare(aOther.getBody()) == -1; }
     bool operator>(Number const& aOther) const { return fBody->compare(aOther.getBody()) == 1; }
     bool operator<=(Number const& aOther) const { return fBody->compare(aOther.getBody()) <= 0; }
     bool operator>=(Number const& aOther) const { return aOther <= *this; }
 
-    /// These two use only the real part of `aRight`.
+    /// These two store the product or the quotient in the current element. They use only the real part of `aRight`.
     void isProductOf(Number const& aLeft, Number const& aRight);
     void isQuotientOf(Number const& aLeft, Number const& aRight);
     /// Forms each of the four real products in `aProductType`, and adds them in this number's type.
     void isComplexProductOf(Number const& aLeft, Number const& aRight, fxpDataTypeProp const& aProductType);
-    /// `isQuotientOf` into a new number of one dimension.
+    /// Returns what `isQuotientOf` gives, in a new scalar whose shape has one dimension.
     static Number divide(Number const& aLeft, Number const& aRight, fxpDataTypeProp const& aType);
 
-    // Whole arrays. Two operands have the same size, or one is a scalar and serves every element; otherwise
+    // Whole arrays. Two operands have the same size, or one is a scalar that is paired with every element; otherwise
     // "ArrayDimMustAgree" is thrown.
 
     /// Casts every element. Throws "IndexAssignElementCountMismatch" for an empty destination, and for a source that is
     /// neither a scalar nor of its size. Above 500 elements the client may be called from several threads.
     static void arrayEquals(Number& aDestination, Number const& aSource);
 
-    /// These write one flag per pair and return `aOut`. For null they return a new array, which the caller frees with
-    /// `delete[]`. Empty operands throw.
+    /// These write one flag for each pair of elements to `aOut` and return it. If `aOut` is null they return a new
+    /// array, which the caller frees with `delete[]`. An empty operand throws "ArrayDimMustAgree".
     bool* arrayIsEqual(Number const& aOther, bool* aOut) const;
     bool* arrayIsNotEqual(Number const& aOther, bool* aOut) const;
     bool* arrayIsLessThan(Number const& aOther, bool* aOut) const;
@@ -262,9 +288,9 @@ public:
     bool* arrayIsLessThanOrEqualTo(Number const& aOther, bool* aOut) const;
     bool* arrayIsGreaterThanOrEqualTo(Number const& aOther, bool* aOut) const;
 
-    /// These leave their operands at the last element. Without a type `arrayPlus` computes in the full-precision plus
-    /// type, and `arrayMinus` in the plus type of `aLeft`. With `aOutType` the result is cast once more, and is left at
-    /// its last element.
+    /// These compute in `aType`. Without it, `arrayPlus` uses the full-precision plus type, and `arrayMinus` the plus
+    /// type of `aLeft`. Afterwards the last element of each operand is its current one, as after `arrayTimes` and
+    /// `arrayDivide`. With `aOutType` the result is cast into that type, and its last element is the current one too.
     static Number arrayPlus(Number const& aLeft, Number const& aRight);
     static Number arrayPlus(Number const& aLeft, Number const& aRight, fxpDataTypeProp const& aType);
     static Number arrayPlus(Number const& aLeft, Number const& aRight, fxpDataTypeProp const& aType,
@@ -273,11 +299,12 @@ public:
     static Number arrayMinus(Number const& aLeft, Number const& aRight, fxpDataTypeProp const& aType);
     static Number arrayMinus(Number const& aLeft, Number const& aRight, fxpDataTypeProp const& aType,
                              fxpDataTypeProp const& aOutType);
-    /// A scalar adds only the first element of the other.
+    /// Adds in place, in this number's type. If this number is a scalar, only the first element of `aOther` is added.
     void arrayPlusEquals(Number const& aOther);
 
-    /// Products are formed in the product type and delivered in the sum type; one that is left out has full precision.
-    /// With `aOutType` the sum type counts only for two complex operands.
+    /// These multiply element by element in `aProductType` and cast into `aSumType`, in which the partial products of
+    /// two complex operands are added. An omitted type has full precision. With `aOutType` the result is cast into that
+    /// type, and `aSumType` is ignored unless both operands are complex.
     static Number arrayTimes(Number const& aLeft, Number const& aRight);
     static Number arrayTimes(Number const& aLeft, Number const& aRight, fxpDataTypeProp const& aProductType);
     static Number arrayTimes(Number const& aLeft, Number const& aRight, fxpDataTypeProp const& aProductType,
@@ -288,12 +315,13 @@ public:
     static Number arrayDivide(Number const& aLeft, Number const& aRight, fxpDataTypeProp const& aType);
 
     // Bits of the stored integers. Position 1 is the least significant bit; a position outside the word length throws
-    // "bitIndexOutOfRange". Single bits come back as unsigned numbers of one bit. The array forms leave the number at
-    // its last element.
+    // "bitIndexOutOfRange". Single bits are returned as unsigned numbers of one bit. After an array form that is not
+    // static, the last element is the current one.
 
     void bitAndEqual(Number const& aOther) { fBody->bitAndEqual(aOther.getBody()); }
     void bitOrEqual(Number const& aOther) { fBody->bitOrEqual(aOther.getBody()); }
     void bitXorEqual(Number const& aOther) { fBody->bitXorEqual(aOther.getBody()); }
+    /// Complements all bits of the current element.
     void bitCmp() { fBody->bitCmp(); }
     /// These return a copy of the first operand in which only element 0 is changed.
     static Number bitAnd(Number const& aLeft, Number const& aRight);
@@ -311,7 +339,8 @@ public:
     void bitShiftLeftLogical(unsigned int aCount);
     /// A positive count shifts left and, under saturation, saturates; a negative one shifts right.
     void bitShiftArith(int aCount);
-    /// The count is read as a signed number. Half, single and double stay unchanged.
+    /// These rotate within the word length. The count is read as a signed number. A scaled double is first rounded down
+    /// and wrapped into its word; half, single and double stay unchanged.
     void bitRotateLeft(unsigned int aCount);
     void bitRotateRight(unsigned int aCount);
     void arrayBitShiftRightArith(unsigned int aCount);
@@ -325,7 +354,8 @@ public:
     Number bitGet(int aPosition) const;
     Number getLSB() const { return bitGet(1); }
     Number getMSB() const { return bitGet(getWordLength()); }
-    /// A scalar takes any number of positions. An array takes one position for all elements, or one for each.
+    /// The lists of these three may name any number of positions in a scalar. For an array they name one position for
+    /// all elements, or one for each. Without `aValues` the bits are set to 1.
     void arrayBitSet(std::vector<int> const& aPositions, std::vector<bool> const& aValues);
     void arrayBitSet(std::vector<int> const& aPositions);
     Number arrayBitGet(std::vector<int> const& aPositions) const;
@@ -344,11 +374,11 @@ private:
         bool fIsUserSpecified;
     };
 
-    /// Casts all elements in order on this thread. The current element of the result is 0.
+    /// Returns all elements cast into `aType`, in order and on this thread. The result starts at element 0.
     Number castInOrder(fxpDataTypeProp const& aType, bool aIsComplex) const;
-    /// The stored integers cast into those of `aType`, with floor and wrap; `aListener` gets the events.
+    /// Casts the stored integers into stored integers of `aType`, with floor and wrap; `aListener` gets the events.
     Number withStoredIntegers(fxpDataTypeProp const& aType, VarnexClientInterface& aListener) const;
-    /// All real and imaginary parts, read under `aType`.
+    /// Converts all real and imaginary parts into doubles, reading the storage as if its type were `aType`.
     double* castIntoDoubles(fxpDataTypeProp const& aType, double* aOut) const;
     template <class Field> void setTypeField(Field fxpDataTypeProp::*aField, Field aValue);
 

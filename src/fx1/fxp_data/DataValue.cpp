@@ -5,6 +5,7 @@
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "mpr/exact/arithmetic.h"
 #include "ownNames.h"
+#include "type_basic/largestFinite.h"
 #include "type_basic/storedBits.h"
 #include "util/exactMath.h"
 
@@ -113,7 +114,6 @@ DataValue DataValue::canonicalFixpt(double aValue)
 /// The largest finite value of a type, or the smallest.
 static DataValue finiteLimit(DataType const& aType, bool aIsMax)
 {
-    constexpr double kLargestHalf = 65504.0;
     fxpDataTypeProp const& record = storable(aType);
     if (aType.isTrueFixpt()) {
         DataStorage storage = {};
@@ -122,9 +122,7 @@ static DataValue finiteLimit(DataType const& aType, bool aIsMax)
     }
     if (isBoolean(record)) return DataValue::fromDouble(aType, aIsMax, kNearest);
     if (!isFloating(record)) raise<UnrecognizedFxpEncoding>();
-    const double largest = isHalf(record)         ? kLargestHalf
-                           : isSingleMode(record) ? double(std::numeric_limits<float>::max())
-                                                  : std::numeric_limits<double>::max();
+    const double largest = largestFinite(record);
     DataStorage storage = {};
     storage.FltPt = aIsMax ? largest : -largest;
     return {aType, storage};

@@ -50,6 +50,7 @@ template <class Calc> static Calc loadCalcValue(mpr::Element const& aElement)
     if (hasLongWord(aElement.type)) return scaledInteger<Calc>(mpr::storedInteger(aElement), 0);
     fxpScalarOversized fat;
     fhpReformatThin2Fat(&fat, &aElement.type, aElement.data);
+    if (isScaledDouble(aElement.type)) fat.FltPt += 0.0; // turns -0.0 into +0.0: a stored integer has only one zero
     return fatStoredTo<Calc>(fat, aElement.type);
 }
 

@@ -6,6 +6,7 @@
 #include "mpr/exact/element.h"
 #include "ownNames.h"
 #include "type_basic/container.h"
+#include "type_basic/largestFinite.h"
 
 #include <ktvarnex/client/clients.h>
 
@@ -13,7 +14,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 using boost::logic::indeterminate;
 using boost::logic::tribool;
@@ -64,11 +64,11 @@ Storage limitOf(fxpDataTypeProp const& aType, int aSign)
 {
     Storage limit = storageFor(aType);
     if (isHalf(aType))
-        writeUnaligned(limit.data(), toCalc<half_t>(aSign * 65504.0));
+        writeUnaligned(limit.data(), toCalc<half_t>(aSign * largestFinite(aType)));
     else if (isSingleMode(aType))
-        writeUnaligned(limit.data(), float(aSign) * std::numeric_limits<float>::max());
+        writeUnaligned(limit.data(), float(aSign * largestFinite(aType)));
     else if (isDoubleOrScaledDouble(aType))
-        writeUnaligned(limit.data(), aSign * std::numeric_limits<double>::max());
+        writeUnaligned(limit.data(), aSign * largestFinite(aType));
     else
         mpr::writeStoredInteger(limit.data(), aType,
                                 aSign < 0 ? mpr::minStored<Integer>(aType) : mpr::maxStored<Integer>(aType));
