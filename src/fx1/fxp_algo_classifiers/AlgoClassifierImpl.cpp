@@ -27,7 +27,7 @@ AlgoClassifierImpl::AlgoClassifierImpl(AlgoOperation const& aOperation, AlgoClas
     if (fCreationCode != PASS) setFailCode(fCreationCode);
 }
 
-/// With scaled doubles refused here, `isFloating` means double, single or half everywhere in the classifier.
+/// Scaled doubles are refused here, so in the rest of the classifier `isFloating` means double, single or half.
 static bool isSupported(fxpDataTypeProp const& aType)
 {
     return (isFixedPoint(aType) || (isFloating(aType) && !isScaledDouble(aType))) && hasAnalyzableSize(aType);
@@ -57,7 +57,8 @@ AlgoClassifier::DiagnosticsT AlgoClassifierImpl::normalizeChains()
     return normalizeOutputChain(fOutCasts, accumulator()) ? PASS : FAIL_OUTPUT;
 }
 
-/// A floating-point accumulator that holds every result exactly, on the way to fixed point, acts as the ideal type.
+/// Replaces a floating-point accumulator by the ideal type if it holds every result exactly and the first output cast
+/// is to fixed point.
 void AlgoClassifierImpl::narrowFloatingAccumulator()
 {
     if (!isFloating(accumulator())) return;
@@ -68,8 +69,8 @@ void AlgoClassifierImpl::narrowFloatingAccumulator()
     fOperation.type = *ideal;
 }
 
-/// Where the ports cast once at most, the operation takes place in the effective accumulator, and its result is cast
-/// into the accumulator that was asked for.
+/// If there is no output cast and each port has at most one cast, the operation takes place in the effective
+/// accumulator. This appends the cast of its result into the accumulator that the caller gave.
 void AlgoClassifierImpl::addImpliedFinalCast()
 {
     if (!hasCasts() || !fOutCasts.empty() || fPorts[0].casts.size() > 1 || fPorts[1].casts.size() > 1) return;

@@ -59,16 +59,17 @@ private:
     }
     /// The type in which the operation really takes place: a double or single operand makes it floating point.
     fxpDataTypeProp effectiveAccumulator() const;
-    /// The type that holds every exact result. There is none unless both ranges are fixed point of one slope
+    /// The type that holds every exact result. It exists only if both ranges are fixed point and have the same slope
     /// adjustment.
     std::optional<fxpDataTypeProp> const& idealType();
     bool accumulatorContainsIdeal();
     bool containsInputs(fxpDataTypeProp const& aType) const;
     bool hasCasts() const;
-    /// There is one output cast, and a port has at most the cast into the accumulator, with the operation's modes.
+    /// Whether there is exactly one output cast, and each port has at most one cast, which goes into the accumulator
+    /// with the operation's modes.
     bool isSimpleForm() const;
-    /// Asks the types of the ports, the accumulator and the output. In simple form and without casts there are no
-    /// others.
+    /// Whether the predicate holds for the type of a port, of the accumulator or of the output. An algorithm in simple
+    /// form or without casts has no other types.
     bool hasType(bool (*aPredicate)(fxpDataTypeProp const&)) const;
     bool hasFloatingInput() const { return isFloating(fPorts[0].type) || isFloating(fPorts[1].type); }
     /// Whether both inputs are floating point, and the accumulator is as wide as each of them.

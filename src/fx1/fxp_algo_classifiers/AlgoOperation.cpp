@@ -74,7 +74,8 @@ static std::optional<fxpDataTypeProp> rescaled(fxpDataTypeProp aType, fxpDataTyp
     return hasAnalyzableSize(aType) ? std::optional(aType) : std::nullopt;
 }
 
-/// The last reinterpretation changes places with each cast before it, and takes the place of each reinterpretation.
+/// Moves the last reinterpretation to the front: it is swapped with each cast before it, and each earlier
+/// reinterpretation is removed. Returns false if a swap is impossible.
 static bool moveReinterpretsToFront(CastChain& aChain, fxpDataTypeProp const& aSource)
 {
     for (auto index = std::ssize(aChain) - 1; index > 0; --index) {
@@ -92,7 +93,8 @@ static bool moveReinterpretsToFront(CastChain& aChain, fxpDataTypeProp const& aS
     return true;
 }
 
-/// The first reinterpretation changes places with each cast after it, and gives way to each reinterpretation.
+/// Moves the first reinterpretation to the back: it is swapped with each cast after it, and a later reinterpretation
+/// replaces it. Returns false if a swap is impossible.
 static bool moveReinterpretsToBack(CastChain& aChain, fxpDataTypeProp const& aSource)
 {
     for (std::ptrdiff_t index = 0; index + 1 < std::ssize(aChain); ++index) {
@@ -120,7 +122,8 @@ static bool onlyWidens(fxpDataTypeProp const& aDestination, fxpDataTypeProp cons
 }
 
 /// Removes the casts that only widen. The last cast of the output chain sets the output type, and a last cast to
-/// floating point sets the precision of the operation: these go only when they repeat the type before them.
+/// floating point sets the precision of the operation, so these two are removed only if they repeat the type before
+/// them.
 static void prune(CastChain& aChain, fxpDataTypeProp aCurrent, bool aIsOutputChain)
 {
     for (auto step = aChain.begin(); step != aChain.end();) {

@@ -50,7 +50,8 @@ bool normalizeInputChain(CastChain& aChain, fxpDataTypeProp& aPortType);
 /// The same for the chain after the accumulator. Its reinterpretations are moved to the end and dropped there.
 bool normalizeOutputChain(CastChain& aChain, fxpDataTypeProp const& aAccumulator);
 
-/// The rounding mode of a cast from `aSource`, with the simplest mode settled where a double or single takes part.
+/// Returns the rounding mode of a cast from `aSource`. If exactly one side is a double or a single, the simplest mode
+/// is replaced by the concrete mode that it stands for.
 fxpModeRounding resolveSimplest(AlgoOperation const& aCast, fxpDataTypeProp const& aSource);
 
 } // namespace FXP

@@ -18,7 +18,7 @@ namespace VARNEX {
 
 static bool isFloatOrScaledDouble(fxpDataTypeProp const& aType) { return isFloating(aType) && !isHalf(aType); }
 
-/// Neither true nor indeterminate.
+/// Returns true only for a definite false, not for an indeterminate answer.
 static bool isRuledOut(tribool aAnswer) { return bool(!aAnswer); }
 
 CastOracle::CastOracle(VarnexClientInterface* aClient, fxpDataTypeProp const& aSource,
@@ -100,7 +100,7 @@ tribool CastOracle::CanLosePrecision() const
 tribool CastOracle::calcCanLosePrecision() const
 {
     if (isFloatOrScaledDouble(fDestination)) return indeterminate;
-    // A half has exponent 0 in its record, but skips integers above 2048.
+    // The type record of a half has fixed exponent 0, but a half cannot hold every integer above 2048.
     const bool resolvesIntegers =
         !isHalf(fDestination) && fDestination.fixedExponent <= 0 && isBinaryPoint(fDestination);
     if (fSourceRange.is_integral() && resolvesIntegers) return false;
@@ -116,7 +116,8 @@ Number CastOracle::roundedToDestination(Number const& aEnd) const
     fxpDataTypeProp type =
         makeFixedPoint(isSigned(fSource), fSource.wordLength + newFractionBits, fDestination.fixedExponent);
     if (isBinPtCast()) {
-        // The type must hold every source value, or it would hide an overflow. A half has 16 bits beside its sign.
+        // The type must hold every source value, or it would hide an overflow. The integer part of a half needs 16 bits
+        // and a sign bit.
         type.slopeAdjustmentFactor = fDestination.slopeAdjustmentFactor;
         type.bias = fDestination.bias;
         type.wordLength += isHalf(fSource);
@@ -166,7 +167,7 @@ std::vector<fxpModeRounding> CastOracle::calcEquivalentRoundingModesRad() const
         return {FXP_ROUND_FLOOR, FXP_ROUND_ZERO,    FXP_ROUND_SIMPLEST,  FXP_ROUND_CEIL,
                 FXP_ROUND_NEAR,  FXP_ROUND_NEAR_CV, FXP_ROUND_CONVERGENT};
 
-    // Rounding acts on stored integers, so their sign counts: it changes at the bias.
+    // Rounding acts on stored integers, so it is their sign that matters. A stored integer is zero at the bias.
     const Number storedZero(fSource.bias, fSource, *fClient, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
     const bool isFloorOrSimplest = fRounding == FXP_ROUND_FLOOR || fRounding == FXP_ROUND_SIMPLEST;
     if (fSourceRange.getMin() >= storedZero) {

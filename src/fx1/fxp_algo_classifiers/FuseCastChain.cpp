@@ -13,7 +13,7 @@
 namespace FXP {
 namespace {
 
-/// How strictly a mode is needed.
+/// Which other modes could replace a fused mode.
 enum class ModeKind {
     Exact,
     Any,         ///< nothing has been rounded, or nothing has overflowed
@@ -46,7 +46,7 @@ struct FusionStep {
     bool roundsUp() const { return canRoundUp(rounding) || rounding == FXP_ROUND_SIMPLEST; }
 };
 
-/// At least one step.
+/// A whole chain has at least one step.
 using Chain = std::span<FusionStep const>;
 
 Chain allButLast(Chain aChain) { return aChain.first(aChain.size() - 1); }
@@ -69,7 +69,7 @@ std::vector<FusionStep> stepsOf(fxpDataTypeProp const& aSource, std::vector<Cast
     return steps;
 }
 
-/// Follows the values through one cast. Returns false when none of their bits is left.
+/// Computes the bits that the values occupy after one cast. Returns false if the cast keeps none of the input's bits.
 bool traceValues(FusionStep& aStep, BitSpan const& aIn)
 {
     BitSpan const& type = aStep.type;
@@ -107,7 +107,7 @@ bool signedWrapPrecedesLoss(Chain aChain)
     return false;
 }
 
-/// Whether an earlier cast loses bits, the carry or fraction bits, that the last type would keep.
+/// Whether a cast before the last one drops a rounding carry or fraction bits that the last type would keep.
 bool losesBitsOfLastType(Chain aChain)
 {
     const BitSpan source = aChain.front().inType, last = aChain.back().type;
@@ -116,7 +116,7 @@ bool losesBitsOfLastType(Chain aChain)
     });
 }
 
-/// The one rounding that does what all casts do together, if there is one.
+/// Returns the single rounding mode that gives the results of the whole chain, if there is one.
 std::optional<Rounding> fuseRounding(Chain aChain)
 {
     if (signedWrapPrecedesLoss(aChain) || losesBitsOfLastType(aChain)) return {};
@@ -150,7 +150,8 @@ std::optional<Rounding> fuseRounding(Chain aChain)
 
 // Overflow
 
-/// Whether a value that was rounded up passes a type whose top lies below that of the last type.
+/// Whether a value that may have been rounded up passes through a type whose most significant bit lies below that of
+/// the last type.
 bool carryMeetsNarrowType(Chain aChain)
 {
     bool hasRoundedUp = false;
@@ -161,7 +162,7 @@ bool carryMeetsNarrowType(Chain aChain)
     return false;
 }
 
-/// Whether a cast can cut values off at a lower bit than the last one does.
+/// Whether a cast can overflow at a lower bit position than the last cast does.
 bool narrowsBelowLastType(Chain aChain)
 {
     const BitSpan source = aChain.front().inType;
@@ -175,13 +176,14 @@ bool narrowsBelowLastType(Chain aChain)
     return narrowest < aChain.back().type.top() && (source.top() > narrowest || source.isSigned || signTakesSourceBit);
 }
 
-/// The one overflow mode that does what all casts do together, if there is one.
+/// Returns the single overflow mode that gives the results of the whole chain, if there is one.
 std::optional<Overflow> fuseOverflow(Chain aChain)
 {
     if (carryMeetsNarrowType(aChain) || narrowsBelowLastType(aChain)) return {};
 
     Overflow fused = kAnyOverflow;
-    // `traceValues` gives no bit to the carry of a saturating cast, so a later cast may still have to wrap it.
+    // `traceValues` reserves no bit for the rounding carry of a saturating cast, so that carry may still wrap in a
+    // later cast.
     bool hasUntracedCarry = false;
     for (FusionStep const& step : aChain) {
         if (!step.canOverflow && !(hasUntracedCarry && step.overflow == FXP_OVERFLOW_WRAP)) continue;

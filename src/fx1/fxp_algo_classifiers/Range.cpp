@@ -2,11 +2,11 @@
 
 #include "dataTypeUtil/selectionSteps.h"
 #include "ownNames.h"
+#include "type_basic/largestFinite.h"
 
 #include <ktvarnex/client/clients.h>
 #include <ktvarnex/client/reporting.h>
 
-#include <limits>
 #include <utility>
 
 namespace VARNEX {
@@ -19,11 +19,11 @@ static Number nearestTo(double aValue, fxpDataTypeProp const& aType, VarnexClien
 /// The lowest (`aSign` is -1) or the largest (+1) value of a type.
 static Number limitOf(fxpDataTypeProp const& aType, VarnexClientInterface* aClient, int aSign)
 {
-    // The bias is stored as 0, which every type holds; real-world 0 might saturate.
+    // Start from the bias, whose stored integer 0 fits every type. Real-world 0 might saturate and raise an event.
     const fxpDataTypeProp type = withoutBoolean(aType);
     Number limit = nearestTo(type.bias, type, aClient);
     if (isScaledDouble(type)) {
-        const double stored = aSign * std::numeric_limits<double>::max();
+        const double stored = aSign * largestFinite(type);
         limit.copyDataIntoSIArray(&stored, 1);
     } else if (aSign < 0) {
         limit.setMinRWValue();

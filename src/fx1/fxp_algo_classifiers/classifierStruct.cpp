@@ -36,7 +36,7 @@ static int toInt(double aValue) { return std::isnan(aValue) ? 0 : int(std::clamp
 
 fxpDataTypeProp classifierStructToDataType(cxArray_tag const* aStruct)
 {
-    constexpr int kClassFlag = 16; // this bit of the identifier does not tell the class
+    constexpr int kClassFlag = 16; // this bit of the class identifier is a flag, and is ignored
     require(aStruct != nullptr && !cxIsEmpty(*aStruct) && (aStruct->classId & ~kClassFlag) == cxSTRUCT_CLASS,
             {kUtilComponent, "fxpClassifierEmptyDataType"});
     const bool hasSign = readField(*aStruct, "IsSigned", isFlag, {kUtilComponent, "fxpClassifierSignedness"}) != 0.0;

@@ -9,7 +9,8 @@
 namespace FXP {
 
 /// Reads "IsSigned", "WordLength" and either "FractionLength" or "Slope" and "Bias". Throws the message of the first
-/// field that is missing, empty or of the wrong class. It refuses no value: the classifier judges those.
+/// field that is missing, empty or of the wrong class. The values are not checked here; the classifier rejects the
+/// types that it does not support.
 fxpDataTypeProp classifierStructToDataType(cxArray_tag const* aStruct);
 
 /// Always writes "Slope" and "Bias". Throws `bad_alloc` when the host cannot create an array.

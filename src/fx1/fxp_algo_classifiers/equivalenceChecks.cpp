@@ -1,5 +1,7 @@
 #include "fx1/fxp_algo_classifiers/AlgoClassifierImpl.h"
 
+#include "mpr/exact/element.h"
+
 #include <ktvarnex/tools/featureSwitches.h>
 
 #include <algorithm>
@@ -10,7 +12,7 @@ using DiagnosticsT = AlgoClassifier::DiagnosticsT;
 
 static bool classifiesMixedTypes() { return TSFEAT_OneLayerCastMixTypesClassification->value() >= 1; }
 
-/// For double and single the mode says it all, whatever the other fields hold.
+/// Two doubles or two singles are the same type whatever their other fields hold. Halves are compared field by field.
 static bool sameFloat(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
 {
     return isHalf(aFirst) ? sameType(aFirst, aSecond) : aFirst.mode == aSecond.mode;
@@ -63,7 +65,7 @@ bool AlgoClassifierImpl::hasType(bool (*aPredicate)(fxpDataTypeProp const&)) con
 bool AlgoClassifierImpl::check(DiagnosticsT& aCode, DiagnosticsT (AlgoClassifierImpl::*aTest)())
 {
     if (aCode != UNKNOWN) return aCode == PASS;
-    if (fCreationCode != PASS) { // the caller has set the code back
+    if (fCreationCode != PASS) { // the caller has reset the code to UNKNOWN
         aCode = fCreationCode;
         return false;
     }
@@ -137,11 +139,11 @@ static bool keepsSlopeAndBias(CastChain const& aChain, fxpDataTypeProp const& aS
 /// slope or bias of its own, or when the type is floating point, whose precision is less than its word length.
 static bool keepsValues(fxpDataTypeProp const& aType, fxpDataTypeProp const& aRange)
 {
-    constexpr int kHalfPrecision = 11;
     const BitSpan values = BitSpan::of(aRange);
     if (!BitSpan::of(aType).holds(values)) return false;
-    // `contains` denies that a half holds any fixed-point type.
-    if (isHalf(aType)) return isBinaryPoint(aRange) && values.msb - values.lsb < kHalfPrecision;
+    // `contains` is always false for a half and a fixed-point type, so the bits are counted here.
+    if (isHalf(aType))
+        return isBinaryPoint(aRange) && values.msb - values.lsb < mpr::floatingFormat(aType).mantissaBits;
     return contains(aType, aRange);
 }
 
@@ -176,7 +178,7 @@ DiagnosticsT AlgoClassifierImpl::testCAOGeneral()
 
 bool AlgoClassifierImpl::checkCBO() { return check(fCBOFailureCode, &AlgoClassifierImpl::testCBO); }
 
-/// UNKNOWN is a "no" that is not remembered.
+/// Returning UNKNOWN fails the check without caching that answer.
 DiagnosticsT AlgoClassifierImpl::testCBO()
 {
     if (!isSimpleForm()) {

@@ -38,7 +38,7 @@ public:
     {
     }
 
-    /// Takes the next cast; false when it makes the chain differ from a single cast.
+    /// Follows the next cast. Returns false if it makes the chain differ from a single cast.
     bool pass(AlgoOperation const& aCast);
 
     std::optional<fxpModeRounding> fRounding; ///< empty while no cast has dropped bits
@@ -59,13 +59,13 @@ private:
 bool ChainWalk::round(BitSpan const& aType, fxpModeRounding aRounding)
 {
     if (fRoundedTo < aType.lsb) {
-        // Only floor gives the same in two steps as in one.
+        // Rounding in two steps equals rounding in one only if both are floor.
         if (fRounding && (fRounding != FXP_ROUND_FLOOR || aRounding != FXP_ROUND_FLOOR)) return false;
         fRoundedTo = aType.lsb;
         fRounding = aRounding;
     }
-    // A single cast rounds before it overflows. The other order gives the same for floor only, which is also what
-    // rounding to zero does while no value is negative.
+    // A single cast rounds before it overflows. Rounding after an overflow gives the same result only for floor, or for
+    // rounding to zero while no value is negative.
     const bool actsAsFloor =
         aRounding == FXP_ROUND_FLOOR || (aRounding == FXP_ROUND_ZERO && !fIdeal.isSigned && !fHasSignFlip);
     return !fHasOverflow || !fRounding || actsAsFloor;
@@ -89,7 +89,7 @@ bool ChainWalk::pass(AlgoOperation const& aCast)
         fHasSignFlip = fHasSignFlip || type.isSigned != fValues.isSigned;
         fOverflow = aCast.overflow;
     }
-    // Once something is lost, the chain may only narrow, and never below the final type.
+    // After a cast that can round or overflow, the chain may only narrow, and each type must hold the final type.
     if ((wasLossy && !fValues.holds(values)) || (isLossy() && !type.holds(fFinal))) return false;
     fValues = values;
     fIsPreviousSigned = type.isSigned;

@@ -33,7 +33,7 @@ Bytes copyOfBound(void const* aBound, fxpDataTypeProp const& aType)
     return {first, first + fxpDataTypeProp_GetSize(&aType)};
 }
 
-/// Casts a bound as any value is cast, so that it lands where a converted value would.
+/// Casts a bound with the ordinary element cast, so that it is rounded exactly as a converted data value would be.
 Bytes quantizeToElementType(mpr::Element const& aBound, fxpDataTypeProp const& aDataType)
 {
     if (isBoolean(aDataType)) return {std::byte(mpr::sign(aBound) != 0)};
@@ -57,7 +57,8 @@ struct RangeSide {
 
         quantized = quantizeToElementType(bound(), *aQuantizesTo);
         if (isBoolean(*aQuantizesTo)) {
-            // A minimum of -1 is cast to true, and false would violate it. A side that admits both values is off.
+            // A minimum of -1 is cast to true, and false would violate it. So a bound that both false and true satisfy
+            // is switched off.
             const double limit = isMin ? 0.0 : 1.0;
             if (mpr::compare({&limit, kDoubleType}, bound()) != outward()) isOff = true;
         }
@@ -167,8 +168,8 @@ private:
     ExtremesScan fScan;
     bool fIsComplex;
     OptionalTolerances fTolerances;
-    /// The scan can compare the data with the quantized bounds itself. It can't for scaled doubles: it orders them by
-    /// their rounded values, but a bound is compared with the stored one.
+    /// True if the scan can compare the data with the quantized bounds itself. It can't for scaled doubles: the scan
+    /// orders them by their rounded real-world values, but a bound is compared with the stored value.
     bool fScanDecides;
     RangeSide fMin, fMax;
     std::byte const* fData = nullptr; ///< the buffer of the last check

@@ -118,8 +118,8 @@ Extremes orElse(Extremes aFound, Extremes aOthers)
     return {aFound.min != nullptr ? aFound.min : aOthers.min, aFound.max != nullptr ? aFound.max : aOthers.max};
 }
 
-/// Passes quickly over the blocks that hold no new extreme, which most blocks of most signals don't. It stays out of
-/// line so that the check of a short buffer saves no registers for it.
+/// Skips the blocks that hold no new extreme, which is most blocks of a typical signal. It is not inlined, so that the
+/// check of a short buffer need not save registers for it.
 template <class Order>
 [[gnu::noinline]] Extremes scanBlocks(Layout const& aLayout, Extremes aLimits, std::byte const* aData,
                                       std::size_t aCount)
@@ -164,8 +164,8 @@ Layout layoutOf(fxpDataTypeProp const& aType)
     const std::size_t size = fxpDataTypeProp_GetSize(&aType);
     if (isFloating(aType)) return {aType, size};
 
-    // Flipping the sign bit of the word orders it like an unsigned one; flipping the top bit of the container orders
-    // that like a signed one. A boolean is its whole byte.
+    // Flipping the sign bit of the word makes signed values sort like unsigned ones. Flipping the top bit of the
+    // container then makes them sort like signed machine integers. A boolean is compared by its whole byte.
     const int bits = isBoolean(aType) ? 8 : (aType.wordLength - 1) % 64 + 1;
     const std::uint64_t signBit = isSigned(aType) ? std::uint64_t{1} << (bits - 1) : 0;
     const std::uint64_t topBit = std::uint64_t{1} << (8 * std::min<std::size_t>(size, 8) - 1);

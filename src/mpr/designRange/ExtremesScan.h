@@ -6,8 +6,8 @@
 #include <cstdint>
 
 /// Finds the smallest and the largest scalar in buffers of one type, in one pass and without allocating. Among equal
-/// values the first one counts, and a NaN never does. Bits above the word length are ignored. Scaled doubles are
-/// ordered by their real-world values as doubles, so that different stored values may be equal.
+/// values it returns the first, and it skips NaNs. Bits above the word length are ignored. Scaled doubles are ordered
+/// by their real-world values as doubles, so different stored values may compare equal.
 class ExtremesScan {
 public:
     /// The addresses of two scalars; null where there is none.
@@ -16,7 +16,7 @@ public:
         std::byte const* max = nullptr;
     };
 
-    /// Takes a result of `mpr::measuredType`.
+    /// `aType` must be a result of `mpr::measuredType`.
     explicit ExtremesScan(fxpDataTypeProp const& aType);
 
     /// There are no extremes if the buffer holds nothing but NaNs.
@@ -30,7 +30,7 @@ public:
     }
 
     fxpDataTypeProp const& type() const { return fLayout.type; }
-    /// The bytes of one scalar.
+    /// The size of one scalar in bytes.
     std::size_t size() const { return fLayout.size; }
 
     /// How a scalar is read. With `(word & mask) ^ flip`, the word of a stored integer, or the top chunk of a longer

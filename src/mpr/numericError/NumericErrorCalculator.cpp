@@ -21,7 +21,8 @@ static bool hasFloatingSpacing(fxpDataTypeProp const& aType) { return isFloating
 
 static double rounded(ExactValue const& aValue) { return toDouble(aValue.value, aValue.type.fixedExponent); }
 
-/// The quotient, rounded first to a signed 64-bit word that it fills, then to a double. The divisor is not zero.
+/// Returns the quotient, rounded first to a signed 64-bit word at best precision and then to a double. The divisor must
+/// not be zero.
 static double fittedQuotient(ExactValue const& aDividend, ExactValue const& aDivisor)
 {
     // The operands' exponents are applied last, because their difference need not fit the exponent of a type.
@@ -38,7 +39,7 @@ static bool facesFinerSpacing(Element const& aValue, int aErrorSign)
 {
     if (!hasFloatingSpacing(aValue.type)) return false;
 
-    // The smallest normal half counts, although the subnormal numbers below it lie no closer.
+    // The smallest normal half is included, although the subnormal numbers below it have the same spacing.
     const double smallest = isHalf(aValue.type) ? 0x1p-14 : isSingleMode(aValue.type) ? 0x1p-125 : 0x1p-1021;
     const double value = toDouble(aValue), magnitude = std::fabs(value);
     int exponent = 0;

@@ -8,7 +8,7 @@ namespace mpr {
 /// records, whatever their other fields say; an unknown mode becomes boolean, which is one byte.
 ///
 /// Throws `std::invalid_argument` for any other type unless it has at least one bit, a positive and finite slope
-/// adjustment and a finite bias. A type of half mode that is no half has at most 128 bits.
+/// adjustment and a finite bias. It also throws for a type of half mode that is longer than 128 bits.
 fxpDataTypeProp measuredType(fxpDataTypeProp const& aType);
 
 } // namespace mpr

@@ -112,7 +112,7 @@ TEST(AlgoClassifier, JudgesFixedPointAlgorithms)
         // 1 rounds up to 1024, which a signed word of one bit does not hold.
         {{byte, byte, {u(9)}, {{s(1, 10), kCeil, kSaturate}}}, {PASS, "s2"}, {FAIL_ACCUMULATOR}},
         {{byte, byte, {s(1, 10), kCeil, kSaturate}}, {FAIL_ACCUMULATOR}, {PASS, "s2"}},
-        // The range is that of the integers; as sixteenths, 15 + 15 would be lost.
+        // The range describes the values before the reinterpretation; after it, the cast floors 15/16 to 0.
         {{{u(8), {readAs(u(8, -4)), {u(8)}}, u(4)}, {u(8), {readAs(u(8, -4)), {u(8)}}, u(4)}, {u(9)}},
          {FAIL_ACCUMULATOR},
          {FAIL_INPUT1}},
@@ -284,7 +284,7 @@ TEST(AlgoClassifier, BringsChainsIntoCanonicalForm)
         {{byte, byte, sum, {readAs(s(32, -1)), readAs(s(32, -4)), {s(8, -1), kZero}, readAs(s(8, 5))}},
          "uint8|[+]_w_n_int32|uint8|=| -> [C]_w_z_sfix8_E3"},
         {{byte, byte, sum, {readAs(s(32, -4))}}, "uint8|[+]_w_n_int32|uint8|=|"},
-        // A last cast to floating point stays, and takes the operation with it.
+        // A last cast to floating point is kept, and the operation then takes place in that type.
         {{{kHalf, {{kHalf}, {kSingle}}}, {kSingle, {{kSingle}}}, sum},
          "half -> [C]_w_f_single|[+]_w_n_single|single|=| -> [C]_w_n_int32"},
         {{{kSingle, {{kDouble}}}, {kSingle}, sum},

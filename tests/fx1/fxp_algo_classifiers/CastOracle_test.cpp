@@ -98,7 +98,7 @@ struct CastOracleTest : testing::Test {
                                            << " gives " << own.values[i] << " in " << textOf(aOut) << ", rounding "
                                            << rounding << ", inside " << staysInside << ", exact " << isExact;
                     }
-                    // Where only the binary point moves, the answer for a partial range is not even cautious.
+                    // If only the binary point moves, the answer for a partial range must be exact, not merely safe.
                     if (oracle.isBinPtCast() && !isIntegral && isFixedPoint(aOut) && min > aSamples.front().value) {
                         ASSERT_EQ(staysInside, !overflowed) << textOf(aIn) << " into " << textOf(aOut);
                     }
@@ -300,7 +300,7 @@ TEST_F(CastOracleTest, SplitsCastsBetweenBiases)
     EXPECT_EQ(whyUnsplit(oracle), "Error determining split cast type");
     EXPECT_EQ(failing.errors, 1);
     failing.absorbs = true;
-    EXPECT_EQ(whyUnsplit(CastOracle(oracle)), oneStep); // a copy asks again
+    EXPECT_EQ(whyUnsplit(CastOracle(oracle)), oneStep); // a copy has an empty cache
     EXPECT_EQ(recorder.living(), 0);
 }
 

@@ -189,7 +189,7 @@ TEST_F(HostPackageTest, HostWithoutMemoryMeansBadAlloc)
 {
     const cxArrayPtr classifier = create("createAddAlgoClassifier", fixdt(true, 32, 0));
     ASSERT_TRUE(isEquivalent(classifier));
-    // A struct, its four values and four fields; a cell array and seven names.
+    // The first getter creates a struct, four values and four fields; the second a cell array and seven names.
     for (auto const& [getter, creations] : {std::pair{"getAlgoOutputType", 9}, {"getAlgoOutputRndMode", 8}})
         for (int count = 0; count < creations; ++count) {
             cxFailAfter(count);

@@ -85,7 +85,7 @@ TEST(DesignRangeCheck, ComparesWithBoundsCastIntoTheDataType)
         {single(kNaN), {scaled, kNaN}, {kBooleanType, {0, 2}}, ""},
         {kInf, half(-kInf), {s(8), 0}, "int8(0)<int8(127) int8(0)>int8(-128)"},
         {-0x1.fffffffffffffp1023, kInf, -kInf, "-Inf<-1.7976931348623157e+308"},
-        // Boolean data keep every range that contains them.
+        // Boolean data never violate a range that contains 0 and 1.
         {-1.0, 1.0, {kBooleanType, {0, 1, 2}}, ""},
         {{s(8, 0, 1.0, -3.0), 2}, 5.0, {kBooleanType, {0, 1}}, ""},
         {1e-300, 0.0, {kBooleanType, {0, 1}}, "logical(0)<logical(1) logical(1)>logical(0)"},
@@ -99,7 +99,7 @@ TEST(DesignRangeCheck, ComparesWithBoundsCastIntoTheDataType)
 
 TEST(DesignRangeCheck, TakesBoundsOfEveryTypeForDataOfEveryType)
 {
-    // Each type holds 2 and 5 exactly, so its cast must too.
+    // Each type holds 2 and 5 exactly, so the cast of these bounds must be exact.
     const auto holding = [](fxpDataTypeProp const& aType, double aValue) {
         return Scalars(aType, (aValue - aType.bias) / totalSlope(aType));
     };

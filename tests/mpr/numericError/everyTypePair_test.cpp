@@ -148,7 +148,7 @@ TEST(EveryTypePair, AgreesWithFractionsOnAndBesideEachTolerance)
         }
         for (Sample const& value : values)
             for (Sample const& reference : references) {
-                if (isDoubleMode(value.scalar.type) && isDoubleMode(reference.scalar.type)) continue; // not exact
+                if (isDoubleMode(value.scalar.type) && isDoubleMode(reference.scalar.type)) continue; // rounded error
                 ties += expectPlainResults(value, reference);
                 ASSERT_FALSE(HasFailure());
             }

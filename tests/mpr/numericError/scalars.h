@@ -23,7 +23,7 @@ using Tolerance = ktboost::optional<double>;
 
 constexpr double kInf = std::numeric_limits<double>::infinity(), kNaN = std::numeric_limits<double>::quiet_NaN();
 
-/// Half mode, but no half: it holds a stored integer.
+/// A type of half mode without a half's layout. It holds a stored integer.
 constexpr fxpDataTypeProp kNoHalf = makeType(FXP_MODE_HALF, true, 12);
 
 /// Scalars of one type in a buffer that is not aligned and ends with the last of them.

@@ -40,12 +40,13 @@ public:
     void addOutputCast(fxpDataTypeProp aType, fxpModeRounding aRounding, fxpModeOverflow aOverflow) const;
     void addOutputReinterp(fxpDataTypeProp aType) const;
 
-    /// These insert a step before the first one.
+    /// These insert a step at the start of a port's chain.
     void addInputCastFront(int aPort, fxpDataTypeProp aType, fxpModeRounding aRounding,
                            fxpModeOverflow aOverflow) const;
     void addInputReinterpFront(int aPort, fxpDataTypeProp aType) const;
 
-    /// A classifier takes a copy of what is recorded; the builder can go on. The difference is port 0 minus port 1.
+    /// The classifier gets a copy of the recorded steps, so the builder can be changed and used again. The two modes
+    /// are those of the operation in the accumulator. The difference is port 0 minus port 1.
     std::unique_ptr<AlgoClassifier> createAddAlgoClassifier(fxpDataTypeProp aAccumulator, fxpModeRounding aRounding,
                                                             fxpModeOverflow aOverflow) const;
     std::unique_ptr<AlgoClassifier> createMinusAlgoClassifier(fxpDataTypeProp aAccumulator, fxpModeRounding aRounding,

@@ -12,6 +12,9 @@
 #include <utility>
 #include <vector>
 
+/// The analysis of one cast for a code generator: its kind, whether it can overflow or round, and which cheaper
+/// rounding and overflow modes give the same results.
+
 namespace ktvarnex {
 
 /// The modes that give the same results as those of a cast, in any combination. The cheapest ones come first.
@@ -26,55 +29,62 @@ namespace VARNEX {
 
 /// Answers what a code generator asks about one cast of finite values:
 ///
-///     const CastOracle oracle(client, u16, u8, FXP_ROUND_ZERO, FXP_OVERFLOW_SATURATE, Range(client, 0, 99, u16,
-///     true)); const auto [rounding, overflow] = oracle.getSimplifiedMathModes(); // floor and wrap do the same
+///     const Range upTo99(client, 0, 99, u16, true);
+///     const CastOracle oracle(client, u16, u8, FXP_ROUND_ZERO, FXP_OVERFLOW_SATURATE, upTo99);
+///     const auto [rounding, overflow] = oracle.getSimplifiedMathModes(); // floor and wrap give the same results
 ///
-/// "Cannot overflow", "loses nothing" and "equivalent" are guarantees; the opposite answers may be cautious.
+/// The answers "cannot overflow", "cannot lose precision" and "equivalent" are guarantees; the opposite answers may be
+/// conservative.
 ///
-/// An answer is computed when it is first asked for and then kept, so one thread at a time uses an oracle. The client
-/// must outlive it; null stands for the null client.
+/// Answers are computed on first use and cached, so only one thread may use an oracle at a time. The client must
+/// outlive the oracle; a null pointer stands for the null client.
 class KTVARNEX_API CastOracle {
 public:
-    /// The source can take every value of its type.
+    /// Assumes that the source can take every value of its type.
     CastOracle(VarnexClientInterface* aClient, fxpDataTypeProp const& aSource, fxpDataTypeProp const& aDestination,
                fxpModeRounding aRounding, fxpModeOverflow aOverflow);
+    /// Assumes that the source takes only the values of `aSourceRange`.
     CastOracle(VarnexClientInterface* aClient, fxpDataTypeProp const& aSource, fxpDataTypeProp const& aDestination,
                fxpModeRounding aRounding, fxpModeOverflow aOverflow, Range aSourceRange);
-    /// The copy computes its answers anew.
+    /// The copy starts with an empty cache.
     CastOracle(CastOracle const& aOther);
     CastOracle& operator=(CastOracle const&) = delete;
 
     // The types and modes.
 
-    /// Whether a side is double, single or scaled double. A half doesn't count.
+    /// Whether the source or the destination is a double, a single or a scaled double. A half doesn't count.
     bool isAnyFloatOrSclDbl() const;
+    /// Whether either type has a slope adjustment other than 1 or a bias other than 0.
     bool isAnySlopeOrBiasScaled() const;
     bool isFixedToFixedCast() const;
+    /// Whether each of the two types is fixed point or boolean.
     bool isFixedOrBoolCast() const;
     /// Whether the cast only drops bits: it wraps, and its rounding is floor on stored integers.
     bool hasSimpleMathModes() const;
-    /// Whether slope adjustments and biases cancel.
+    /// Whether the cast multiplies the stored integer by a power of two and adds nothing to it.
     bool isNetPowerOfTwo() const;
 
     // The kind of the cast. Exactly one of the six holds: the first one that applies, in this order.
 
     bool isToBooleanCast() const { return castKind() == CastKind::toBoolean; }
-    /// See `isAnyFloatOrSclDbl`.
+    /// The source or the destination is a double, a single or a scaled double.
     bool isMixedCast() const { return castKind() == CastKind::mixed; }
     bool isFromBooleanCast() const { return castKind() == CastKind::fromBoolean; }
     /// Only the binary point moves.
     bool isBinPtCast() const { return castKind() == CastKind::binaryPoint; }
-    /// Neither type has a bias.
+    /// The slope adjustments differ, and neither type has a bias.
     bool isSlopeOnlyCast() const { return castKind() == CastKind::slopeOnly; }
     bool isSlopeBiasCast() const { return castKind() == CastKind::slopeAndBias; }
 
     // What can happen to a value.
 
-    /// Indeterminate for a destination that is double, single or scaled double.
+    /// Whether the cast can round a value. Indeterminate if the destination is a double, a single or a scaled double.
     ktboost::logic::tribool CanLosePrecision() const;
-    /// Indeterminate where `isAnyFloatOrSclDbl` holds, and for a partial range unless only the binary point moves.
+    /// Whether a rounded value can lie outside the destination. Indeterminate if `isAnyFloatOrSclDbl` holds, and also
+    /// if the source range is narrower than its type and `isBinPtCast` does not hold.
     ktboost::logic::tribool CanOverflow() const;
-    /// The ends of the source range after rounding to the destination's exponent, before they are fitted to its word.
+    /// The maximum and the minimum of the source range, rounded to the destination's least significant bit but not yet
+    /// wrapped or saturated to its word length. They are meant for casts where `isBinPtCast` holds.
     Number getInRangeMaxPR() const;
     Number getInRangeMinPR() const;
 
@@ -83,11 +93,12 @@ public:
     std::vector<fxpModeRounding> getEquivalentRoundingModes() const { return roundingModes(); }
     std::vector<fxpModeOverflow> getEquivalentOverflowModes() const { return overflowModes(); }
     ktvarnex::MathModesEquivalenceGroup getMathModesEquivalenceGroup() const;
+    /// Returns the first mode of each list.
     std::pair<fxpModeRounding, fxpModeOverflow> getSimplifiedMathModes() const;
     bool isRoundingEquivalentToSimplest() const;
 
-    /// The two stages of the cast on the client's target, or why there are none. An error in choosing them is reported
-    /// to the client, once.
+    /// Returns the two stages into which the client's hardware splits the cast, or the reason why it is not split. An
+    /// error in selecting the intermediate type is reported to the client, on the first call only.
     SplitCastResult getSplitCastInfo() const;
 
 private:
@@ -107,7 +118,7 @@ private:
     std::vector<fxpModeOverflow> calcEquivalentOvModes() const;
     SplitCastResult calcSplitCastResult() const;
 
-    /// Computes an answer unless it is known already.
+    /// Returns the cached answer, which `aCalc` computes on first use.
     template <class Answer>
     Answer const& remembered(std::optional<Answer>& aAnswer, Answer (CastOracle::*aCalc)() const) const;
 

@@ -12,7 +12,7 @@
 #include <utility>
 #include <vector>
 
-/// Whether several casts between binary-point types, one after the other, can be replaced by a single one.
+/// Decides whether a chain of casts between binary-point types can be replaced by a single cast.
 namespace FXP {
 
 /// One cast of a chain: its destination type and its modes.
@@ -38,9 +38,9 @@ struct FusionResult {
     fxpDataTypeProp type; ///< holds every result; it can be narrower than the type of the last cast
     fxpModeRounding roundingMode;
     fxpModeOverflow overflowMode;
-    bool anyRounding;         ///< nothing is rounded, so every mode does; `roundingMode` is floor
-    bool floorOrZeroRounding; ///< no negative value is rounded, so zero does as well as `roundingMode`, which is floor
-    bool anyOverflow;         ///< nothing overflows, so saturation does as well as `overflowMode`, which is wrap
+    bool anyRounding;         ///< no value is rounded, so any mode will do; `roundingMode` is floor
+    bool floorOrZeroRounding; ///< no negative value is rounded, so floor and zero agree; `roundingMode` is floor
+    bool anyOverflow;         ///< no value overflows, so wrap and saturation agree; `overflowMode` is wrap
 };
 
 enum class FusionStatus : std::uint32_t {
@@ -50,8 +50,9 @@ enum class FusionStatus : std::uint32_t {
     NotBinaryPoint = 3, ///< a type isn't fixed point, or has a slope adjustment or a bias
 };
 
-/// The result is present exactly for `Fused`. That answer is a guarantee; `NotFusable` may be cautious. With a client,
-/// which may be null, each rounding mode is first simplified as `VARNEX::CastOracle` does it, and more chains fuse.
+/// The result is present only if the status is `Fused`. That status is a guarantee; `NotFusable` may be conservative.
+/// `aClient` may be null. If it is not, each rounding mode is first simplified by `VARNEX::CastOracle`, which lets more
+/// chains fuse.
 KTVARNEX_API std::pair<FusionStatus, ktboost::optional<FusionResult>>
 FuseCastChain(fxpDataTypeProp const& aSource, std::vector<CastOperator> const& aCasts, VarnexClientInterface* aClient);
 

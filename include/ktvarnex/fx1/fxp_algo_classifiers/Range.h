@@ -10,18 +10,19 @@ namespace VARNEX {
 /// The values that the source of a cast can take, for `CastOracle`: a closed interval in one type. A boolean type is
 /// replaced by one unsigned bit.
 ///
-/// The client must outlive the range; null stands for the null client. A type that no `Number` can have throws as
-/// `Number` does.
+/// The client must outlive the range; a null pointer stands for the null client. An invalid type throws
+/// `std::invalid_argument`, as it does for a `Number`.
 class KTVARNEX_API Range {
 public:
-    /// The ends are rounded to nearest and saturated, while the client's reports of that are switched off.
-    /// `aIsIntegral` promises that only whole real-world values occur.
+    /// Casts `aMin` and `aMax` into the type, rounding to nearest and saturating. The casts run under a
+    /// `TemporarySilenceReportSatOverflow`, which suppresses overflow diagnostics; the client's event handlers may
+    /// still be called. With `aIsIntegral` the caller promises that all real-world values are integers.
     Range(VarnexClientInterface* aClient, double aMin, double aMax, fxpDataTypeProp aType, bool aIsIntegral);
-    /// From `getLowestValue` to `getMaxValue`, and not integral.
+    /// The full range of the type, from `getLowestValue` to `getMaxValue`. `is_integral` is false.
     Range(VarnexClientInterface* aClient, fxpDataTypeProp aType);
     Range(Range const&) = default;
     Range(Range&&) noexcept = default;
-    /// Takes over the other's type and client, too.
+    /// Copies the other range's type and client as well as its ends.
     Range& operator=(Range aOther) noexcept;
 
     fxpDataTypeProp getDataType() const { return fType; }
@@ -33,9 +34,10 @@ public:
     /// Whether the ends are the limits of the type.
     bool isFullDtpRange() const;
 
+    /// Returns an unsigned one-bit integer for a boolean type, and any other type unchanged.
     static fxpDataTypeProp constructNonBoolType(fxpDataTypeProp const& aType);
-    /// The finite limits of a type. Those of a half come as doubles; a scaled double reaches as far as the double that
-    /// it stores, whatever its word length. Making them raises no event.
+    /// The lowest and the largest finite value of a type. For a half they are returned as doubles. A scaled double can
+    /// store any finite double, whatever its word length. The client receives no overflow event.
     static Number getLowestValue(fxpDataTypeProp const& aType, VarnexClientInterface* aClient);
     static Number getMaxValue(fxpDataTypeProp const& aType, VarnexClientInterface* aClient);
 

@@ -11,7 +11,7 @@
 #include <string>
 #include <variant>
 
-/// What `CastOracle` says about doing a cast in two stages.
+/// The result of `CastOracle::getSplitCastInfo`: how a cast is split into two stages, or why it is not.
 namespace VARNEX {
 
 /// The first stage casts the source into the intermediate type, the second one that into the destination.
@@ -21,13 +21,13 @@ struct SplitCastInfo {
     fxpModeOverflow firstOverflow, secondOverflow;
 };
 
-/// Why there are no two stages.
+/// The reason why a cast is not split.
 struct KTVARNEX_API SplitCastDiagnostic {
     enum Reason : std::uint32_t {
-        UnsupportedClient = 0, ///< the stages depend on the target, and the null client has none
-        SelectionFailed = 1,   ///< the client was told of an error and didn't absorb it
-        NotSplit = 2,          ///< one stage does it
-        NotChecked = 3,
+        UnsupportedClient = 0, ///< the stages depend on the client's hardware; the null client has none
+        SelectionFailed = 1,   ///< selecting the intermediate type failed; the client didn't absorb the error
+        NotSplit = 2,          ///< the cast is done in a single stage
+        NotChecked = 3,        ///< the default value; `CastOracle` never returns it
     };
 
     std::string toString() const;
@@ -35,7 +35,7 @@ struct KTVARNEX_API SplitCastDiagnostic {
     Reason reason = NotChecked;
 };
 
-/// Holds one of the two:
+/// Holds either the stages or the diagnostic. A conversion to the one that it does not hold gives an empty optional:
 ///
 ///     const ktboost::optional<SplitCastInfo> stages = oracle.getSplitCastInfo();
 class SplitCastResult {

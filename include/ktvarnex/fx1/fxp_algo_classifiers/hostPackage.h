@@ -18,7 +18,7 @@ KTVARNEX_API void CVInitialize_libktvarnex();
 KTVARNEX_API void CVTerminate_libktvarnex();
 }
 
-/// The field of that name is missing from a data type's struct, or has the wrong class.
+/// The messages that are thrown when the named field is missing from a data type's struct, or has the wrong class.
 namespace TessarilFixedPoint::util {
 
 struct fxpClassifierFractionLength : resource_core::BaseMsgID {

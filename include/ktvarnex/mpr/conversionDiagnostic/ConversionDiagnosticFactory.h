@@ -16,7 +16,8 @@
 ///     const auto diagnostic = halfBit.getConversionDiagnosticObj(converted, type, ideal, kDoubleType, count, false);
 ///     const auto [error, status] = diagnostic->diagnoseElementAtIndex(3, true);
 ///
-/// Any two types go together. Two doubles are measured in double arithmetic, every other pair exactly.
+/// The value and the reference may have any two types. The error of two doubles is computed in double arithmetic, that
+/// of every other pair exactly.
 
 enum class ConversionDiagnosticStatus : std::uint32_t {
     /// Every tolerance is met, or value and reference are both NaN.
@@ -37,10 +38,11 @@ struct ConversionDiagnosticResult {
     ConversionDiagnosticStatus status;
 };
 
-/// Reads the two buffers when it is asked and keeps no state, so threads may share it.
+/// Diagnoses single elements. Each call reads the two buffers anew and changes no state, so threads may share the
+/// object.
 ///
-/// `aRealPart` chooses between the real and the imaginary part. The imaginary part of real data has no error, whatever
-/// element is named; otherwise an element outside the shape throws `std::out_of_range`.
+/// `aRealPart` chooses between the real and the imaginary part. The imaginary part of real data always has error 0 and
+/// is within tolerance, whatever the index. Otherwise an element outside the dimensions throws `std::out_of_range`.
 class KTVARNEX_API ConversionDiagnosticInterface {
 public:
     virtual ~ConversionDiagnosticInterface() = default;
@@ -52,10 +54,12 @@ public:
                                                                    bool aRealPart) const = 0;
 };
 
+/// Holds the tolerances and makes diagnostic objects, which may outlive the factory.
 class KTVARNEX_API ConversionDiagnosticFactory {
 public:
-    /// An error must meet every tolerance that is given. The relative one counts in magnitudes of the reference, the
-    /// last one in least significant bits of the value, or for a floating value in the spacing of its type there.
+    /// An error must meet every tolerance that is given. The relative tolerance is multiplied by the magnitude of the
+    /// reference. The bit tolerance is multiplied by the weight of the least significant bit of the value, which for a
+    /// floating-point value is the spacing of its type at that value.
     ConversionDiagnosticFactory(ktboost::optional<double> aAbsoluteTolerance,
                                 ktboost::optional<double> aRelativeTolerance,
                                 ktboost::optional<double> aErrorInBitTolerance);
@@ -67,8 +71,8 @@ public:
     /// The result borrows the two buffers and copies everything else. The buffers need not be aligned; complex ones
     /// interleave real and imaginary parts, and a null one counts as NaN throughout. No dimensions mean one element.
     ///
-    /// Throws `std::invalid_argument` for a fixed-point or scaled-double type without bits, with a slope adjustment
-    /// that is not positive and finite, or with a bias that is not finite.
+    /// Throws `std::invalid_argument` for a fixed-point or scaled-double type whose word length is below 1, whose slope
+    /// adjustment is not positive and finite, or whose bias is not finite.
     std::unique_ptr<ConversionDiagnosticInterface>
     getConversionDiagnosticObj(void const* aValues, fxpDataTypeProp const& aValueType, void const* aReferences,
                                fxpDataTypeProp const& aReferenceType, std::vector<unsigned long> const& aDims,

@@ -17,20 +17,20 @@ public:
                            std::string const& aBoundText, bool aIsMin, bool aIsImaginary, bool aIsComplex,
                            double aAbsoluteError, double aErrorInEps, std::vector<unsigned long> const& aCoordinates);
 
-    /// "(3,1)"; "()" for an empty list.
+    /// Formats subscripts as "(3,1)". An empty list gives "()".
     static std::string getCoordinateIdxAsString(std::vector<unsigned long> const& aCoordinates);
 
-    std::complex<double> fValue; ///< the whole element
+    std::complex<double> fValue; ///< the violating element, with both of its parts
     fxpDataTypeProp fValueType;
-    std::string fValueText; ///< of the part that violates the bound
-    double fBound;          ///< as it was given
+    std::string fValueText; ///< the text of the real or imaginary part that violates the bound
+    double fBound;          ///< the bound as the caller gave it
     fxpDataTypeProp fBoundType;
-    std::string fBoundText; ///< of the bound that was compared: without tolerances, the one cast into the data's type
+    std::string fBoundText; ///< the text of the bound; without tolerances, after its cast into the data's type
     bool fIsMin;
-    bool fIsImaginary; ///< the imaginary part violates the bound
+    bool fIsImaginary; ///< true if the imaginary part violates the bound
     bool fIsComplex;
     double fAbsoluteError; ///< the distance between that part and the bound as it was given
-    double fErrorInEps;    ///< the same in least significant bits, or in the spacing of a floating type at the value
+    double fErrorInEps;    ///< that distance in least significant bits (floating point: spacings at the value)
     std::vector<unsigned long> fCoordinates; ///< the subscripts of the element, counted from 1
     std::string fMessage;                    ///< one sentence between two newlines
 };

@@ -16,14 +16,14 @@
 ///     if (checker->check(output, rows * columns))
 ///         for (auto const& violation : checker->diagnostics({rows, columns})) std::cout << violation.fMessage;
 
-/// A checker remembers its last check, so it serves one thread at a time.
+/// A checker keeps the violations of its last check, so only one thread may use it at a time.
 class KTVARNEX_API DesignRangeCheckInterface {
 public:
     virtual ~DesignRangeCheckInterface() = default;
 
-    /// Returns whether the smallest or the largest value of the buffer violates its bound. NaNs violate nothing.
-    /// A complex element counts once, and both its parts are checked. The buffer need not be aligned; a null one that
-    /// would have to be read throws `std::invalid_argument`.
+    /// Returns whether the smallest or the largest value of the buffer violates its bound. A NaN is never a violation.
+    /// `aCount` counts a complex element once, and both its parts are checked. The buffer need not be aligned. A null
+    /// buffer throws `std::invalid_argument`, unless `aCount` is 0 or both bounds are switched off.
     virtual bool check(void const* aData, unsigned long aCount) = 0;
 
     /// Describes the violations of the last check, whose buffer must still be unchanged: at most one for the minimum,
@@ -32,11 +32,11 @@ public:
     virtual std::vector<DesignMinMaxDiagnostic> diagnostics(std::vector<unsigned long> const& aDims) const = 0;
 };
 
-/// Makes checkers. Each bound is one value of any type, which the checker copies. A minimum of minus infinity, a
-/// maximum of plus infinity or a NaN switches its side off.
+/// Makes checkers. Each bound is one value of any type, which the checker copies. A bound is switched off if it is NaN,
+/// a minimum of minus infinity or a maximum of plus infinity.
 ///
 /// Throws `std::invalid_argument` for a null bound, for an unknown mode, and for a fixed-point or scaled-double type
-/// without bits, with a slope adjustment that is not positive and finite, or with a bias that is not finite.
+/// whose word length is below 1, whose slope adjustment is not positive and finite, or whose bias is not finite.
 class KTVARNEX_API DesignRangeCheck {
 public:
     /// Casts the bounds into the data's type, rounding to nearest and saturating, and compares exactly with those: with
@@ -48,9 +48,9 @@ public:
                                                                  bool aIsComplex) const;
 
     /// Compares with the bounds as they are given. A value violates a bound if it lies beyond it by more than any one
-    /// of the tolerances, so with three empty ones nothing does. The relative tolerance counts in magnitudes of the
-    /// bound, the last one in least significant bits of the data, or for a floating value in the spacing of its type
-    /// there.
+    /// of the tolerances, so there is never a violation if all three are empty. The relative tolerance is multiplied by
+    /// the magnitude of the bound. The bit tolerance is multiplied by the weight of the least significant bit of the
+    /// data, which for a floating-point value is the spacing of its type at that value.
     std::unique_ptr<DesignRangeCheckInterface> makeMinMaxChecker(void const* aMin, fxpDataTypeProp const& aMinType,
                                                                  void const* aMax, fxpDataTypeProp const& aMaxType,
                                                                  fxpDataTypeProp const& aDataType, bool aIsComplex,

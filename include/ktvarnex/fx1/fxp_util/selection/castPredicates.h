@@ -8,14 +8,15 @@
 
 #include <boost/logic/tribool.hpp>
 
-/// What a cast can do to the finite values of its input type. False is a guarantee; true may be cautious. A boolean
-/// counts as one unsigned bit.
+/// Predicates that tell whether a cast can round or overflow a finite value of its input type. False is a guarantee;
+/// true may be conservative. A boolean counts as an unsigned one-bit integer.
 ///
 /// The predicates read the client's hardware (the host's, if it has none) and report nothing to it.
 namespace VARNEX {
 
 /// Whether the cast can round a value. The answer is indeterminate where it depends on how a slope or a bias rounds in
-/// floating point. The net slope counts as exact: a cast tells its client when it has to quantize that constant.
+/// floating point. The net slope is assumed to be exact; the cast itself reports to its client when it has to quantize
+/// that constant.
 KTVARNEX_API ktboost::logic::tribool castCanLosePrecision(fxpDataTypeProp const& aInType,
                                                           fxpDataTypeProp const& aOutType);
 
@@ -31,8 +32,9 @@ KTVARNEX_API ktboost::logic::tribool signalCastCanBeOutOfBounds(VarnexClientInte
                                                                 fxpDataTypeProp const& aOutType,
                                                                 fxpModeRounding const& aRounding);
 
-// The same for callers that take diagnostics instead of exceptions. A message that the predicate throws goes to the
-// client as an error, and `aResult` then stays as it was. They return what the client leaves of that error, or null.
+// The same predicates for callers that take diagnostics instead of exceptions. If a predicate throws a message, it is
+// reported to the client as an error and `aResult` is unchanged. They return that diagnostic, which the caller must
+// free, or null if there was no error or the client absorbed it.
 
 KTVARNEX_API tssvDiagnosticImpl* castCanLosePrecision_mayHoldError(VarnexClientInterface& aClient,
                                                                    ktboost::logic::tribool& aResult,
