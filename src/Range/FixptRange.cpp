@@ -1,6 +1,6 @@
 #include <ktvarnex/Range/FixptRange.h>
 
-#include "Range/nearestMode.h"
+#include "fx1/fxp_data/arithmeticContext.h"
 #include "ownNames.h"
 
 #include <ktplatform/exception.h>
@@ -19,7 +19,7 @@ FixptRange::FixptRange(DataValue const& aMin, DataValue const& aMax) : fMin(aMin
 }
 
 FixptRange::FixptRange(double aMin, double aMax, DataType const& aType)
-    : fMin(DataValue::fromDouble(aType, aMin, nearestMode())), fMax(DataValue::fromDouble(aType, aMax, nearestMode()))
+    : fMin(DataValue::fromDouble(aType, aMin, FXP::kNearest)), fMax(DataValue::fromDouble(aType, aMax, FXP::kNearest))
 {
 }
 
@@ -32,8 +32,8 @@ FixptRange::FixptRange(unsigned long aMin, unsigned long aMax)
 
 void FixptRange::intersect(FixptRange const& aOther)
 {
-    if (aOther.fMax.isLessThan(fMax, nullptr)) fMax = aOther.fMax.convert(getType(), nearestMode());
-    if (aOther.fMin.isGreaterThan(fMin, nullptr)) fMin = aOther.fMin.convert(getType(), nearestMode());
+    if (aOther.fMax.isLessThan(fMax, nullptr)) fMax = aOther.fMax.convert(getType(), FXP::kNearest);
+    if (aOther.fMin.isGreaterThan(fMin, nullptr)) fMin = aOther.fMin.convert(getType(), FXP::kNearest);
 }
 
 void FixptRange::rescale(DataType const& aType)
@@ -44,8 +44,8 @@ void FixptRange::rescale(DataType const& aType)
 
 void FixptRange::convert(DataType const& aType)
 {
-    fMin = fMin.convert(aType, nearestMode());
-    fMax = fMax.convert(aType, nearestMode());
+    fMin = fMin.convert(aType, FXP::kNearest);
+    fMax = fMax.convert(aType, FXP::kNearest);
 }
 
 tribool FixptRange::isValueWithinRange(DataValue const& aValue) const

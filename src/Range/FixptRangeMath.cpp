@@ -1,12 +1,14 @@
 #include <ktvarnex/Range/FixptRangeMath.h>
 
-#include "Range/nearestMode.h"
+#include "fx1/fxp_data/arithmeticContext.h"
+#include "mpr/exact/element.h"
 #include "ownNames.h"
 
 #include <ktplatform/exception.h>
 #include <ktvarnex/Range/FixptRangeUtilities.h>
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <optional>
 #include <vector>
@@ -44,7 +46,7 @@ Values endsOf(FixptRange const& aRange)
     return {aRange.getMin(), aRange.getMax()};
 }
 
-/// The smallest interval that holds all values that it has been given, NaNs aside.
+/// Accumulates the smallest interval that contains the given values. It ignores NaNs.
 class Hull {
 public:
     void include(DataValue const& aValue)
@@ -68,15 +70,15 @@ private:
     std::optional<DataValue> fMin, fMax;
 };
 
-/// An operation on values, together with the operands at which it takes its extremes. Every value of the first list
-/// meets every value of the second; each may be real or complex, and so may the result. The two members are the two
-/// calling forms of all arithmetic on ranges.
+/// An operation on values, together with the operands at which it takes its extremes. It is applied to every pair of a
+/// value from the first list and one from the second; operands and result may be real or complex. `once` and `outwards`
+/// implement the two calling forms of all arithmetic on ranges.
 template <class First, class Second = First, class Result = Second> struct Evaluation {
     Result (*operation)(DataType const&, First const&, Second const&, MathControl&);
     std::vector<First> firsts;
     std::vector<Second> seconds;
 
-    /// One pass, as the client's target computes it. Without a client no target limits it.
+    /// Evaluates once, as the client's target would, or in full precision if the client is null.
     FixptRange once(DataType const& aType, fxpClientProp const* aClient, MathMode const& aMode,
                     MathLogger& aLogger = MathControl::defaultMathLogger) const
     {
@@ -99,7 +101,7 @@ template <class First, class Second = First, class Result = Second> struct Evalu
         return range;
     }
 
-    /// A pass that rounds down and one that rounds up; the answer holds both.
+    /// Evaluates once rounding down and once rounding up, and returns a range that contains both results.
     FixptRange outwards(DataType const& aType, MathLogger& aLogger) const
     {
         Hull passes;
@@ -143,8 +145,8 @@ DataValue negatedOnTarget(DataType const& aType, DataValue const& aValue, MathCo
     return aValue.uminus(aType, aControl);
 }
 
-/// A saturating negation in an unsigned type gives 0 without an event, which would be a false bound: such a value
-/// gets a sign first.
+/// A saturating negation in an unsigned type gives 0 without an event, which would be a false bound. An unsigned value
+/// is therefore converted to a signed type first.
 DataValue negated(DataType const& aType, DataValue const& aValue, MathControl& aControl)
 {
     fxpDataTypeProp type = aValue.getDataType().getFxpDataTypeProp();
@@ -165,9 +167,8 @@ bool isOnlyZero(FixptRange const& aRange) { return aRange.getMin().isZero(nullpt
 DataValue smallestPositiveValue(DataType const& aType)
 {
     if (!aType.isTrueFloat()) return DataValue::getEpsFromType(aType);
-    fxpDataTypeProp const& type = aType.getFxpDataTypeProp();
-    const double smallest = isHalf(type) ? 0x1p-24 : isSingleMode(type) ? 0x1p-149 : 0x1p-1074;
-    return DataValue::fromDouble(aType, smallest, nearestMode());
+    const double smallest = std::ldexp(1.0, mpr::floatingFormat(aType.getFxpDataTypeProp()).smallestExponent);
+    return DataValue::fromDouble(aType, smallest, FXP::kNearest);
 }
 
 /// The denominators that bound a quotient: the ends and the neighbours of zero. The range is not [0, 0].
@@ -198,7 +199,7 @@ RealEvaluation quotients(FixptRange const& aNumerator, FixptRange const& aDenomi
 ComplexValues getComplexCandidates(Values aParts)
 {
     if (std::ranges::none_of(aParts, [](DataValue const& aPart) { return aPart.isZero(nullptr); }))
-        aParts.push_back(DataValue::fromDouble(aParts.front().getDataType(), 0.0, nearestMode()));
+        aParts.push_back(DataValue::fromDouble(aParts.front().getDataType(), 0.0, FXP::kNearest));
     ComplexValues candidates;
     for (DataValue const& re : aParts)
         for (DataValue const& im : aParts) candidates.push_back({re, im});
@@ -215,10 +216,10 @@ struct Steps {
     DataValue times(DataValue const& a, DataValue const& b) const { return a.multiplyBy(type, b, control); }
     DataValue over(DataValue const& a, DataValue const& b) const { return a.divideBy(type, b, control); }
 
-    /// The squared magnitude, and 1 for zero: a zero divisor thus adds only the quotient 0.
+    /// Returns the squared magnitude. For zero it returns 1, so that a zero divisor contributes only the quotient 0.
     DataValue divisor(ComplexVal const& b) const
     {
-        if (b.re.isZero(nullptr) && b.im.isZero(nullptr)) return DataValue::fromDouble(type, 1.0, nearestMode());
+        if (b.re.isZero(nullptr) && b.im.isZero(nullptr)) return DataValue::fromDouble(type, 1.0, FXP::kNearest);
         return plus(times(b.re, b.re), times(b.im, b.im));
     }
 };
@@ -270,7 +271,7 @@ FixptRange compare(Comparison aComparison, FixptRange const& aFirst, FixptRange 
     return booleanRange(false, true);
 }
 
-/// A range as an operand of a logical operation.
+/// Tells whether a range, as the operand of a logical operation, is always true and whether it can be true.
 struct Truth {
     explicit Truth(FixptRange const& aRange)
     {
@@ -287,7 +288,7 @@ DataValue RescaleDataValueWithWordLengthChange(DataValue const& aValue, DataType
     const DataType integerType = withoutScaling(aType.getFxpDataTypeProp());
     if (!integer.fitsIn(integerType, nullptr))
         fl_diag_terminate("trivialDataVal.fitsIn(tDesTrivial)", __FILE__, __LINE__, __func__);
-    return integer.convert(integerType, nearestMode()).rescale(aType);
+    return integer.convert(integerType, FXP::kNearest).rescale(aType);
 }
 
 } // namespace

@@ -1,6 +1,6 @@
 #include <ktvarnex/Range/FixptRangeUtilities.h>
 
-#include "Range/nearestMode.h"
+#include "fx1/fxp_data/arithmeticContext.h"
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
 
@@ -35,10 +35,11 @@ boost::logic::tribool rangeOneFitsInRangeTwo(FixptRange const& aFirst, FixptRang
 FixptRange changeScaledDoubleToFixpt(FixptRange const& aRange)
 {
     if (!isScaledDouble(aRange.getType().getFxpDataTypeProp())) return aRange;
-    return FixptRangeMath::cast(aRange, aRange.getType().scaledDoubleToFixpt(), nearestMode());
+    return FixptRangeMath::cast(aRange, aRange.getType().scaledDoubleToFixpt(), FXP::kNearest);
 }
 
-/// How many top bits a stored integer can lose. It keeps one bit, and its sign if it has one.
+/// Returns how many leading bits of the stored integer are redundant. One value bit always remains, and the sign bit of
+/// a signed type.
 static int spareBits(DataValue const& aEnd)
 {
     if (loadBits(aEnd.getFatVal()) == 0) return std::max(aEnd.getWordLength() - 1 - aEnd.isSigned(), 0);

@@ -4,6 +4,7 @@
 #include "UnifiedDatatypeRules/ruleSteps.h"
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
+#include "util/FunctionRef.h"
 #include "util/exactMath.h"
 
 #include <ktvarnex/Range/FixptRangeUtilities.h>
@@ -24,7 +25,7 @@ int DatatypeRules::msbIndexOfSumInput(Signal const& aInput, double aSlopeAdjustm
 {
     fxpDataTypeProp const& type = aInput.DataType().value();
     if (isBoolean(type)) return aSlopeAdjustment < 1.0;
-    const bool hasUnusedSignBit = isSigned(type) && !FullPrecisionUtilities::isMinusInput(aInput);
+    const bool hasUnusedSignBit = isSigned(type) && !isMinusInput(aInput);
     return type.wordLength + type.fixedExponent - 1 + (type.slopeAdjustmentFactor > aSlopeAdjustment) -
            hasUnusedSignBit;
 }
@@ -37,7 +38,7 @@ namespace {
 
 fxpDataTypeProp const& typeOf(Signal const& aInput) { return aInput.DataType().value(); }
 
-/// Throws for an exponent so large that the few sums of exponents and word lengths that follow could leave an int.
+/// Throws for an exponent so large that adding a few exponents and word lengths could overflow an int.
 int checkedExponent(std::int64_t aExponent)
 {
     if (std::abs(aExponent) > 1 << 28) refuse("The fixed exponent is too large for a full-precision type.");
@@ -99,15 +100,23 @@ fxpDataTypeProp withWordLength(fxpDataTypeProp const& aType, int aWordLength)
 
 SigTypeAndRange shortestTypeOf(FixptRange const& aRange) { return {getShrunkenTypeFromRange(aRange), aRange}; }
 
-/// The bits of a stored integer of 128 bits below its leading zeros, or below its leading ones if it is negative.
+/// Returns how many bits a 128-bit stored integer needs, without the sign bit.
 int valueBits(FXP::DataValue const& aValue)
 {
     const Uint128 bits = loadBits(aValue.getFatVal());
     return topBit(aValue.isSigned() && Int128(bits) < 0 ? ~bits : bits) + 1;
 }
 
-/// Drops the top bits of a counted type that a range in double never reaches; the range lacks the type's bias. Only the
-/// top 128 bits of the type are looked at. Where that cannot be done, the type stays and the range is given up.
+/// Returns a counted type without the leading bits that a range never uses. The range is in the type's top 128 bits.
+fxpDataTypeProp withoutUnusedBits(fxpDataTypeProp const& aCounted, FixptRange const& aInWindow)
+{
+    const int usedBits = std::max(valueBits(aInWindow.getMin()), valueBits(aInWindow.getMax())) + isSigned(aCounted);
+    return withWordLength(aCounted, aCounted.wordLength - (FXP_MAX_BITS - usedBits));
+}
+
+/// Drops the most significant bits of a counted type that a range in double never reaches. `aRange` excludes the bias
+/// of the type. Only the top 128 bits are examined; where that is impossible, the counted type is returned without a
+/// range.
 SigTypeAndRange useDblRangeToShrinkType(FixptRange const& aRange, fxpDataTypeProp const& aCounted)
 {
     const fxpDataTypeProp window = changeWordLength(aCounted, FXP_MAX_BITS, KeptEnd::MostSignificant);
@@ -121,11 +130,28 @@ SigTypeAndRange useDblRangeToShrinkType(FixptRange const& aRange, fxpDataTypePro
 
     FixptRangeMath::FixptRangeMathLogger ignored; // a range beyond the window becomes the whole window
     const FixptRange cast = FixptRangeMath::cast(range, window, ignored);
-    // Zero is what remains when the doubles cancel or underflow, so it tells nothing.
+    // Zero may be the result of cancellation or underflow in double, so it is not a reliable bound.
     if (loadBits(cast.getMin().getFatVal()) == 0 && loadBits(cast.getMax().getFatVal()) == 0) return {aCounted, {}};
 
-    const int usedBits = std::max(valueBits(cast.getMin()), valueBits(cast.getMax())) + isSigned(window);
-    return {withWordLength(aCounted, aCounted.wordLength - (FXP_MAX_BITS - usedBits)), range};
+    return {withoutUnusedBits(aCounted, cast), range};
+}
+
+/// Doubles round to nearest, so `useDblRangeToShrinkType` drops too many bits when large operands cancel or an end lies
+/// just beyond a power of two. This repeats the evaluation in the top 128 bits of the counted type, where it rounds
+/// outwards, and returns that result if it needs more bits than `aShrunk`.
+SigTypeAndRange restoreNeededBits(SigTypeAndRange const& aShrunk, fxpDataTypeProp const& aCounted,
+                                  FunctionRef<FixptRange(RangeEvaluation&)> aEvaluate)
+{
+    if (aShrunk.type.wordLength == aCounted.wordLength) return aShrunk;
+    fxpDataTypeProp window = changeWordLength(aCounted, FXP_MAX_BITS, KeptEnd::MostSignificant);
+    window.bias = 0.0;
+    RangeEvaluation evaluation(window);
+    const FixptRange bound = aEvaluate(evaluation);
+    if (evaluation.hasFailed()) return aShrunk;
+
+    const fxpDataTypeProp needed = withoutUnusedBits(aCounted, bound);
+    if (needed.wordLength <= aShrunk.type.wordLength) return aShrunk;
+    return {needed, withBias(bound, aCounted.bias)};
 }
 
 /// The range of an operation on several inputs, in double; empty when a step overflowed or lost an operand.
@@ -144,15 +170,6 @@ fxpDataTypeProp sumOperationType(PortProperties const& aInputs)
         VARNEX::getFxpBestPrecisionScaling(FxpClientNull::getInstance(), *aInputs.getKnownSignalTypes_BoolToUint8());
     if (!scaling) refuse("The slopes of the inputs have no common scaling.");
     return operationType(isResultSigned(aInputs), *scaling);
-}
-
-double biasOfSum(PortProperties const& aInputs, unsigned long aCopies)
-{
-    double bias = 0.0;
-    for (Signal const& input : aInputs) bias += isMinusInput(input) ? -typeOf(input).bias : typeOf(input).bias;
-    bias *= double(aCopies);
-    if (!std::isfinite(bias)) refuse("The bias of the sum is not finite.");
-    return bias;
 }
 
 int countSumBits(PortProperties const& aInputs, unsigned long aCopies, fxpDataTypeProp const& aOperationType)
@@ -217,9 +234,14 @@ SigTypeAndRange elementwiseProduct(PortProperties const& aInputs, QuotientScalin
     const fxpDataTypeProp counted = withWordLength(type, countProductBits(aInputs));
     const SignalRange inDouble = evaluateInDouble(aInputs);
     if (!inDouble) return {counted, {}};
-    if (aInputs.size() == 2 && !isDivideInput(aInputs[0])) return useDblRangeToShrinkType(*inDouble, counted);
+    if (aInputs.size() == 2 && !isDivideInput(aInputs[0])) {
+        SigTypeAndRange shrunk = useDblRangeToShrinkType(*inDouble, counted);
+        // The intermediate results of complex arithmetic would be rounded too coarsely in the top 128 bits.
+        if (std::ranges::any_of(aInputs, isComplex)) return shrunk;
+        return restoreNeededBits(shrunk, counted, [&](RangeEvaluation& aIn) { return aIn.ofInputs(aInputs); });
+    }
 
-    // A zero product without a zero factor has underflowed; keeping that range would drop every bit in use.
+    // A zero product without a zero factor has underflowed. Given that range, the limiter would drop every bit in use.
     const auto isZeroInput = [](Signal const& aInput) { return isRangeZero(*aInput.Range()); };
     if (isRangeZero(*inDouble) && std::ranges::none_of(aInputs, isZeroInput)) return {counted, {}};
     return {counted, inDouble};
@@ -306,9 +328,13 @@ SigTypeAndRange getFullPrecisionType_Sum(DatatypeRulesCommonAttributes const& aA
     const bool isSingle = inputs.size() == 1;
     const unsigned long copies = isSingle ? aAddends : 1;
     const double bias = biasOfSum(inputs, copies);
+    if (!std::isfinite(bias)) refuse("The bias of the sum is not finite.");
     const fxpDataTypeProp type = sumOperationType(inputs);
+    const auto evaluate = [&](RangeEvaluation& aIn) {
+        return isSingle ? aIn.ofElementSum(inputs[0], copies) : aIn.ofInputs(inputs);
+    };
     RangeEvaluation evaluation(type);
-    const FixptRange range = isSingle ? evaluation.ofElementSum(inputs[0], copies) : evaluation.ofInputs(inputs);
+    const FixptRange range = evaluate(evaluation);
     if (!evaluation.hasFailed()) return shortestTypeOf(withBias(range, bias));
 
     fxpDataTypeProp counted = withWordLength(type, countSumBits(inputs, copies, type));
@@ -316,7 +342,7 @@ SigTypeAndRange getFullPrecisionType_Sum(DatatypeRulesCommonAttributes const& aA
     const SignalRange inDouble =
         isSingle ? RangeEvaluation(kDoubleType).ofElementSum(inputs[0], copies) : evaluateInDouble(inputs);
     if (!inDouble) return {counted, {}};
-    return useDblRangeToShrinkType(*inDouble, counted);
+    return restoreNeededBits(useDblRangeToShrinkType(*inDouble, counted), counted, evaluate);
 }
 
 SigTypeAndRange getProductType(ProductRuleAttributes const& aAttributes, QuotientScaling aScaling)

@@ -1,5 +1,7 @@
 #include "UnifiedDatatypeRules/RangeEvaluation.h"
 
+#include "UnifiedDatatypeRules/ruleSteps.h"
+
 #include <ktvarnex/Range/FixptRangeUtilities.h>
 
 namespace DatatypeRules::FullPrecisionUtilities {

@@ -7,15 +7,13 @@ namespace DatatypeRules::FullPrecisionUtilities {
 
 /// An input of unknown complexity counts as real.
 inline bool isComplex(Signal const& aInput) { return bool(aInput.IsComplex()); }
-inline bool isDivideInput(Signal const& aInput) { return aInput.Operator() == MulDivOperator::DIVIDE; }
-inline bool isMinusInput(Signal const& aInput) { return aInput.Operator() == FXP_SIGN_MINUS; }
 
 inline bool isRangeZero(FixptRange const& aRange)
 {
     return bool(aRange.isSingleValueRange()) && bool(aRange.checkZeroInRange());
 }
 
-/// The same stored integers with another bias.
+/// Returns a range with the same stored integers and another bias.
 FixptRange withBias(FixptRange const& aRange, double aBias);
 
 /// Evaluates one operation on the ranges of its inputs, whose types and operators are known. The biases of the inputs
@@ -36,7 +34,7 @@ public:
     /// The dimensions are known. Operators and complexity are ignored.
     FixptRange ofMatrixProduct(PortProperties const& aInputs);
 
-    /// Whether a step overflowed or divided by zero. The evaluation stopped there, so its result bounds nothing.
+    /// Whether a step overflowed or divided by zero. The evaluation stopped there, so its result is not a valid bound.
     bool hasFailed() const { return fLogger.fullRangeEventOccurred(); }
     /// Whether a sum equalled one of its two operands although neither was zero: the other may have been rounded away.
     bool hasUnderflowed() const { return fHasUnderflowed; }

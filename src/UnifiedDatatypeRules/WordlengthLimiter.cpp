@@ -61,7 +61,7 @@ public:
                               fxpDataTypeProp const& aType, SignalRange const& aRange) const override
     {
         if (!aAttributes->allTypesAreKnown()) return {};
-        if (isBoolean(aType) || (isFloating(aType) && !isScaledDouble(aType))) return aType;
+        if (isBoolean(aType) || FXP::DataType(aType).isTrueFloat()) return aType;
 
         int limit = int(getMaxInputWordLength(aAttributes));
         if (fLimitedBy == LimitedBy::Hardware) {

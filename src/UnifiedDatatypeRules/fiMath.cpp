@@ -43,7 +43,7 @@ void validateFiMathInputs(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& 
 
 void alignFiMathInputModes(FixedOpFloatingYields aPolicy, fxpDataTypeProp& aFirst, fxpDataTypeProp& aSecond)
 {
-    // The modes ascend as fixed point, scaled double, double, single, and then those that take no part.
+    // The modes ascend as fixed point, scaled double, double, single, and then boolean and half.
     fxpDataTypeProp& lower = aFirst.mode < aSecond.mode ? aFirst : aSecond;
     fxpDataTypeProp& higher = aFirst.mode < aSecond.mode ? aSecond : aFirst;
     if (lower.mode == higher.mode || higher.mode > FXP_MODE_SINGLE) return;

@@ -22,8 +22,8 @@ void checkMaxSumWordLength(fxpDataTypeProp const& aType, boost::optional<int> aM
 /// Throws for two factors that fixed-point objects cannot multiply in full precision.
 void validateFiMathInputs(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond);
 
-/// Brings two operands to one kind of number: scaled double wins over fixed point, single over double, and the policy
-/// decides between those two groups. Booleans and halves stay as they are.
+/// Converts two operands to one mode. Fixed point beside a scaled double becomes a scaled double, and a double beside a
+/// single becomes a single. `aPolicy` decides a mix of those two groups. Booleans and halves are not changed.
 void alignFiMathInputModes(FixedOpFloatingYields aPolicy, fxpDataTypeProp& aFirst, fxpDataTypeProp& aSecond);
 
 /// The result of two aligned operands when the precision is specified: the archetype, signed if an operand is, and a

@@ -18,7 +18,7 @@ namespace DatatypeRules {
 /// Throws `fxpGeneralMsg` for input that a rule cannot handle.
 [[noreturn]] inline void refuse(char const* aReason) { FXP::raise(TessarilFixedPoint::data::fxpGeneralMsg(aReason)); }
 
-/// The client, for a rule that needs the target's hardware; throws when there is none.
+/// Returns the client, for a rule that needs the target's hardware. Throws when there is none.
 inline std::shared_ptr<VarnexClientInterface> requiredClient(DatatypeRulesCommonAttributes const& aAttributes)
 {
     std::shared_ptr<VarnexClientInterface> client = aAttributes.getClient();
@@ -26,12 +26,23 @@ inline std::shared_ptr<VarnexClientInterface> requiredClient(DatatypeRulesCommon
     return client;
 }
 
-/// The type as the model's data-type override leaves it.
+/// Returns the type after the model's data-type override.
 inline fxpDataTypeProp applyOverride(fxpDataTypeProp aType, DatatypeRulesCommonAttributes const& aAttributes)
 {
     fxpDataTypeAdjustForDTOverIfNecessary(aAttributes.getClient().get(), aType, aAttributes.getDTOSetting(),
                                           aAttributes.getDTOAppliesTo());
     return aType;
+}
+
+inline bool isDivideInput(Signal const& aInput) { return aInput.Operator() == MulDivOperator::DIVIDE; }
+inline bool isMinusInput(Signal const& aInput) { return aInput.Operator() == FXP_SIGN_MINUS; }
+
+/// Returns the bias of a sum of inputs whose types are known. A single input is added `aAddends` times.
+inline double biasOfSum(PortProperties const& aInputs, unsigned long aAddends)
+{
+    double bias = 0.0;
+    for (Signal const& input : aInputs) bias += isMinusInput(input) ? -input.DataType()->bias : input.DataType()->bias;
+    return aInputs.size() == 1 ? bias * double(aAddends) : bias;
 }
 
 /// One property of every input, in the order of the ports.
@@ -42,13 +53,13 @@ template <class Value> std::vector<Value> collect(PortProperties const& aInputs,
     return values;
 }
 
-/// Double, single, and any record of half mode.
+/// Returns true for double, single and any type of half mode, even if its other fields are not those of a half.
 inline bool hasFloatingPointMode(fxpDataTypeProp const& aType)
 {
     return isDoubleMode(aType) || isSingleMode(aType) || aType.mode == FXP_MODE_HALF;
 }
 
-/// The bits by which a sum of `aCount` addends outgrows one of them; 0 for a count of 0 or 1.
+/// Returns how many carry bits a sum of `aCount` addends needs; 0 for a count of 0 or 1.
 inline int ceilLog2(unsigned long aCount) { return aCount < 2 ? 0 : int(std::bit_width(aCount - 1)); }
 
 /// The end of a word that stays in place when its length changes.

@@ -1,6 +1,7 @@
 #include <ktvarnex/UnifiedDatatypeRules/valueRules.h>
 
 #include "UnifiedDatatypeRules/ruleSteps.h"
+#include "fx1/fxp_data/arithmeticContext.h"
 #include "ownNames.h"
 
 #include <ktplatform/exception.h>
@@ -40,7 +41,7 @@ VarnexClientInterface const& blockClientOf(ValueRuleAttributes const& aAttribute
     return *client;
 }
 
-/// Within four units in the last place of the nearest integer. Infinities and NaN are not.
+/// Returns true within four units in the last place of the nearest integer, and false for infinities and NaN.
 bool isNearlyInteger(double aValue)
 {
     const double nearest = std::abs(std::round(aValue));
@@ -55,13 +56,13 @@ bool isBooleanOrPlainInteger(fxpDataTypeProp const& aType)
            (FXP::DataType(aType).isNominallyScaled() && (length == 8 || length == 16 || length == 32 || length == 64));
 }
 
-/// The shortest integer of the host, of the given signedness, that holds two integers; empty if 64 bits don't.
+/// Returns the host's shortest integer type of the given signedness that holds both bounds. It is empty if 64 bits are
+/// not enough.
 SignalType hostIntegerHolding(double aMinimum, double aMaximum, bool aIsSigned)
 {
     const FixptRange range(aMinimum, aMaximum, FXP::DataType::intT(aIsSigned, 64));
-    const FXP::MathMode exact(FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
     for (const double end : {aMinimum, aMaximum})
-        if (!FXP::DataValue::fromDouble(kDoubleType, end, exact)
+        if (!FXP::DataValue::fromDouble(kDoubleType, end, FXP::kNearest)
                  .fitsIn(range.getType(), FXP::DataValue::getDefaultBlockProperties()))
             return {};
 

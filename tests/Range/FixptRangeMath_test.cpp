@@ -26,7 +26,7 @@ struct RangeMath : testing::Test {
     fxpClientProp* const client = control.getBlockProperties().getFxpClientProp();
     FixptRangeMathLogger logger;
 
-    /// Which events the logger has heard of since the last call.
+    /// Returns the events that were logged since the last call.
     std::string events()
     {
         const FixptRangeMathLogger heard = std::exchange(logger, {});
@@ -35,7 +35,7 @@ struct RangeMath : testing::Test {
     }
 };
 
-/// All ranges of a signed type of three bits, in halves.
+/// Returns all ranges of a signed 3-bit type with a slope of 0.5.
 std::vector<Ends> smallRanges()
 {
     std::vector<Ends> ranges;
@@ -44,7 +44,7 @@ std::vector<Ends> smallRanges()
     return ranges;
 }
 
-/// The lowest and the highest finite result over all pairs of halves.
+/// Returns the lowest and the highest finite result over all pairs of operands, in steps of 0.5.
 Ends plainEnds(Ends aFirst, Ends aSecond, std::function<double(double, double)> const& aOperation)
 {
     Ends ends(kInf, -kInf);

@@ -181,6 +181,24 @@ TEST(FullPrecisionProduct, CountsBitsWhen128AreNotEnough)
     });
 }
 
+TEST(FullPrecisionTypes, KeepTheBitsThatRoundingToDoubleWouldLose)
+{
+    const auto bit = [](int aIndex) { return Uint128{1} << aIndex; };
+    const Signal wide = in(s(128), kPlus), biased = in(u(128, 0, 1.0, 3), kPlus);
+    expectAll({
+        // The lowest results are -2^127 - 1, -2^128 - 4 and -2^140 - 2^80. Each rounds to a power of two.
+        {exactSum({withStored(k2To127, 0, wide), withStored(-bit(0), bit(100), wide)}),
+         "s129 e0 [-0x1p+127, 0x1p+100]"},
+        {exactSum({withStored(-bit(126) - 1, 0, wide)}, 4), "s130 e0 [-3.40282e+38, 0]"},
+        {exactProduct({withStored(0, bit(60) + 1, in(u(100), kTimes)), withStored(-bit(80), 0, in(s(100), kTimes))}),
+         "s142 e0 [-1.3938e+42, 0]"},
+        // The first two inputs differ by 2^60, but are equal as doubles.
+        {exactSum({withStored(k2To127 + bit(60), k2To127 + bit(60), biased),
+                   withStored(k2To127, k2To127, in(u(128), kMinus)), in(u(8), kPlus)}),
+         "s62 e0 *1 +3 [0x1p+60, 0x1.0000000000001p+60]"},
+    });
+}
+
 TEST(FullPrecisionProduct, OfTheElementsOfOneInput)
 {
     const Signal byte = in(u(8), kTimes), divisor = within(2, 4, in(u(8), kOver)), zero = within(0, 0, divisor);
@@ -192,7 +210,7 @@ TEST(FullPrecisionProduct, OfTheElementsOfOneInput)
         {exactProduct({in(u(2, 1), kTimes)}, 3), "u6 e2 [0, 216]"},
         {exactProduct({complex(in(u(2), kTimes))}, 1), "u2 e0 [0, 3]"},
         {exactProduct({complex(in(u(2), kTimes))}, 2), "s6 e0 [-9, 18]"},
-        // Counted.
+        // These overflow 128 bits, so their word length is counted from the input type.
         {exactProduct({byte}, 1023), "u8184 e0"},
         {exactProduct({in(u(8, 1), kTimes)}, 20), "u178 e2"},
         {exactProduct({in(u(50, 0, 1.5), kTimes)}, 3), "u151 e1 *1.125 +0"},

@@ -14,7 +14,7 @@
 namespace RuleTest {
 namespace {
 
-/// Whatever it is given, a rule answers, waits or throws one of the library's messages.
+/// For any input, a rule must return a type, return an empty one, or throw one of the library's messages.
 class LegacyRulesAtRandom : public testing::Test {
 protected:
     static constexpr int kRounds = 3000;
@@ -119,7 +119,7 @@ TEST_F(LegacyRulesAtRandom, Sums)
             ask([&] { return outputFirst.computeOutputType(), outputFirst.getOutputType(); });
             ask([&] { return outputFirst.computeAccumulatorType(), outputFirst.getAccumulatorType(); });
 
-            // The order of the two questions doesn't matter.
+            // It must not matter whether the output or the accumulator is computed first.
             ASSERT_EQ(accumulatorOf(accumulatorFirst), accumulatorOf(outputFirst)) << "round " << round;
             ASSERT_EQ(outputOf(accumulatorFirst), outputOf(outputFirst)) << "round " << round;
             ASSERT_TRUE(accumulatorFirst.getAccumulatorAnalysis() == outputFirst.getAccumulatorAnalysis()) << round;

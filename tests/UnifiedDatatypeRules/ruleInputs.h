@@ -14,7 +14,7 @@
 #include <utility>
 #include <vector>
 
-/// Inputs, blocks and answers of data-type rules, as short as tables need them.
+/// Short constructors for the inputs and blocks of data-type rules, and their results as text, for use in test tables.
 namespace RuleTest {
 
 using namespace DatatypeRules;

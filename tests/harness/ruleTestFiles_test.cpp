@@ -32,7 +32,7 @@ std::string objectOf(Members aMembers, Members aDefaults)
 std::string inQuotes(std::string const& aText) { return '"' + aText + '"'; }
 std::string onePort(std::string const& aPort) { return R"({"port_inputs": [)" + aPort + "]}"; }
 
-// The least that a case needs, with some members added or replaced.
+// These make a minimal valid case, with some members added or replaced.
 
 std::string blockCase(Members aChanges = {})
 {

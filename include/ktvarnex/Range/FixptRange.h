@@ -15,16 +15,16 @@
 ///     const FixptRange speed(-2.5, 40.0, FXP::DataType::fixptT(true, 16, 8));
 ///
 /// The order of the ends is not enforced: the intersection of disjoint ranges has its minimum above its maximum.
-/// `FixptRangeMath.h` computes with ranges, and `FixptRangeUtilities.h` leads from types to ranges and back.
+/// `FixptRangeMath.h` computes with ranges, and `FixptRangeUtilities.h` converts between types and ranges.
 class KTVARNEX_API FixptRange {
 public:
     using tribool = ktboost::logic::tribool;
 
-    /// Ends of different types end the process.
+    /// Terminates the process if the two values have different types.
     FixptRange(FXP::DataValue const& aMin, FXP::DataValue const& aMax);
-    /// Each end becomes the nearest value of the type.
+    /// Rounds both ends to nearest in `aType`, and saturates them.
     FixptRange(double aMin, double aMax, FXP::DataType const& aType);
-    /// In the integer type of 64 bits.
+    /// These two make a range of the signed or the unsigned 64-bit integer type.
     FixptRange(long aMin, long aMax);
     FixptRange(unsigned long aMin, unsigned long aMax);
 
@@ -34,17 +34,19 @@ public:
     /// Always true: every constructor sets both ends.
     bool isInitialized() const { return true; }
 
-    /// Keeps this range's type: an end taken from `aOther` becomes the nearest value of it.
+    /// Narrows this range to the part that lies in `aOther`. An end taken from `aOther` is rounded to nearest in this
+    /// range's type.
     void intersect(FixptRange const& aOther);
-    /// Keeps the stored integers. Throws unless the type has the same signedness and word length.
+    /// Changes the scaling and keeps the stored integers. Throws unless `aType` has the same signedness and word
+    /// length.
     void rescale(FXP::DataType const& aType);
-    /// Each end becomes the nearest value of the type.
+    /// Rounds both ends to nearest in `aType`, and saturates them.
     void convert(FXP::DataType const& aType);
 
-    // These always answer true or false. A comparison with a NaN is false.
+    // These predicates never return indeterminate. A comparison with a NaN is false.
 
     tribool isValueWithinRange(FXP::DataValue const& aValue) const;
-    /// Whether both ends are values of the type with the other signedness.
+    /// Returns whether both ends would still be representable if the type had the opposite signedness.
     tribool isOkToChangeSignedness() const;
     tribool isSingleValueRange() const;
     tribool isAlwaysGreaterThan(FXP::DataValue const& aValue) const;
@@ -52,10 +54,11 @@ public:
     tribool isAlwaysGreaterThanOrEqual(FXP::DataValue const& aValue) const;
     tribool isAlwaysLessThanOrEqual(FXP::DataValue const& aValue) const;
     tribool minMaxIsFinite() const;
-    /// Whether the signal can be zero: zero lies between the ends and is a value of the type.
+    /// Returns whether the signal can be zero: zero lies between the ends, and the type can represent it.
     tribool checkZeroInRange() const;
 
     ktboost::optional<FXP::DataValue> getValueIfIsSingleValueRange() const;
+    /// Returns "FixptRange: [min, max] ", then the type as `getStringFromSignalType` writes it, with its newline.
     std::string toString() const;
 
 private:

@@ -10,15 +10,16 @@
 ///     const FixptRange power = FixptRangeMath::multiply(voltage, current, type, logger);
 ///     if (logger.fullRangeEventOccurred()) ... // `type` is too short
 ///
-/// An operation is computed on the ends of its operands, in the output type `aType`. As soon as one result wraps,
-/// saturates or divides by zero, the answer is the full range of that type. Results that are NaN are left out; when
-/// all are, the answer is the whole number line in double. There are two calling forms:
+/// An operation is computed on the ends of its operands, in the output type `aType`. If any result wraps, saturates or
+/// divides by zero, the full range of that type is returned. Results that are NaN are ignored; if all are, the range is
+/// [-Inf, +Inf] in double. There are two calling forms:
 ///
 /// - With a client and a mode, it computes as the client's target would. Only `cast` and `uminus` take a null client.
-/// - With a logger, it saturates and rounds outwards, so that the answer holds the exact results. The logger hears of
-///   the events; finite operands with an infinite floating result count as a saturation.
+/// - With a logger, it saturates, rounds the minimum down and the maximum up, so that the range contains the exact
+///   results. Only a floating-point `aType` rounds to nearest. The events are reported to the logger; an infinite
+///   result of finite operands is reported as a saturation.
 ///
-/// An end that is NaN, a divisor with a bias and a missing client end the process.
+/// An end that is NaN, a divisor with a bias, or a missing client terminates the process.
 namespace FixptRangeMath {
 
 /// Remembers which events have occurred.
@@ -38,11 +39,12 @@ private:
     bool fOverflow = false, fSaturation = false, fDivideByZero = false;
 };
 
-/// The same stored integers under another scaling. The word length may change, provided that they still fit.
+/// Returns the same stored integers with the scaling of `aType`. The word length may change; the process terminates if
+/// they no longer fit.
 KTVARNEX_API FixptRange rescale(FixptRange const& aRange, FXP::DataType const& aType);
 
-// Comparisons and logical operations give a boolean range: [0, 0] is never, [1, 1] always, [0, 1] undecided.
-// Ranges that touch are undecided, unless both are single values.
+// Comparisons and logical operations return a boolean range: [0, 0] is always false, [1, 1] always true, and [0, 1]
+// either. Ranges that share an end compare as [0, 1], unless both are single values.
 
 KTVARNEX_API FixptRange isLessThan(FixptRange const& aFirst, FixptRange const& aSecond, fxpClientProp* aClientProp,
                                    FXP::MathMode const& aMode);
@@ -63,7 +65,7 @@ KTVARNEX_API FixptRange logicalNot(FixptRange const& aRange, fxpClientProp* aCli
 
 KTVARNEX_API FixptRange cast(FixptRange const& aRange, FXP::DataType const& aType, fxpClientProp* aClientProp,
                              FXP::MathMode const& aMode);
-/// As with a null client: no target limits it.
+/// Casts in full precision, without the limits of a target, as the form above does for a null client.
 KTVARNEX_API FixptRange cast(FixptRange const& aRange, FXP::DataType const& aType, FXP::MathMode const& aMode);
 KTVARNEX_API FixptRange cast(FixptRange const& aRange, FXP::DataType const& aType, FXP::MathLogger& aLogger);
 
@@ -86,12 +88,14 @@ KTVARNEX_API FixptRange multiply(FixptRange const& aFirst, FixptRange const& aSe
 KTVARNEX_API FixptRange multiply(FixptRange const& aFirst, FixptRange const& aSecond, FXP::DataType const& aType,
                                  FXP::MathLogger& aLogger);
 
-/// A denominator that can be zero gives the full range.
+/// If the denominator can be zero, both forms return the full range of `aType`; the second also logs a division by
+/// zero.
 KTVARNEX_API FixptRange divide(FixptRange const& aNumerator, FixptRange const& aDenominator, FXP::DataType const& aType,
                                fxpClientProp* aClientProp, FXP::MathMode const& aMode);
 KTVARNEX_API FixptRange divide(FixptRange const& aNumerator, FixptRange const& aDenominator, FXP::DataType const& aType,
                                FXP::MathLogger& aLogger);
-/// Bounds the quotients by the denominator's values other than zero. Only [0, 0] is a division by zero.
+/// Returns the range of the quotients by the denominator's non-zero values. Only a denominator of [0, 0] counts as a
+/// division by zero.
 KTVARNEX_API FixptRange divide_IgnoreDivByZero(FixptRange const& aNumerator, FixptRange const& aDenominator,
                                                FXP::DataType const& aType, FXP::MathLogger& aLogger);
 
@@ -102,7 +106,7 @@ KTVARNEX_API FixptRange complexMultiply(FixptRange const& aFirst, FixptRange con
                                         FXP::MathLogger& aLogger);
 KTVARNEX_API FixptRange complexDivide_IgnoreDivByZero(FixptRange const& aNumerator, FixptRange const& aDenominator,
                                                       FXP::DataType const& aType, FXP::MathLogger& aLogger);
-/// A real numerator over a complex denominator.
+/// Divides a real numerator by a complex denominator.
 KTVARNEX_API FixptRange realDivideComplex_IgnoreDivByZero(FixptRange const& aNumerator, FixptRange const& aDenominator,
                                                           FXP::DataType const& aType, FXP::MathLogger& aLogger);
 

@@ -3,22 +3,24 @@
 #include <ktvarnex/Range/FixptRange.h>
 #include <ktvarnex/export.h>
 
-/// From a type to its range, and from a range to the shortest type that holds it.
+/// Finds the range of a data type, and the shortest data type for a range.
 namespace FixptRangeUtilities {
 
-/// From the lowest to the highest finite value. A scaled double has the range of the fixed-point type that it stands
-/// for. Throws for fixed point of more than 128 bits.
+/// Returns the range from the lowest to the highest finite value. A scaled double has the range of the fixed-point type
+/// with the same word length and scaling. Throws for fixed point of more than 128 bits.
 KTVARNEX_API FixptRange getFullRangeFromType(FXP::DataType const& aType);
 
-/// Indeterminate when either range is reversed or has an end that is not finite.
+/// Returns whether `aFirst` lies within `aSecond`. The result is indeterminate when either range has its maximum below
+/// its minimum, or an end that is not finite.
 KTVARNEX_API ktboost::logic::tribool rangeOneFitsInRangeTwo(FixptRange const& aFirst, FixptRange const& aSecond);
 
-/// Casts a scaled-double range into the fixed-point type that it stands for, to nearest; one that doesn't fit becomes
-/// that type's full range. Any other range is copied.
+/// Casts a scaled-double range into the fixed-point type with the same word length and scaling, rounding to nearest. If
+/// it overflows, the result is that type's full range. A range of any other type is returned unchanged.
 KTVARNEX_API FixptRange changeScaledDoubleToFixpt(FixptRange const& aRange);
 
-/// The range's type without the top bits that the range never uses; signedness and scaling stay, and a signed type
-/// keeps two bits. A boolean becomes an unsigned integer. A floating or reversed range gives its own type.
+/// Returns the range's type without the most significant bits that the range never uses. Signedness and scaling are
+/// kept, and a signed type is not shortened below two bits. A boolean becomes an unsigned integer. The type of a
+/// floating-point range, or of one whose maximum lies below its minimum, is returned unchanged.
 KTVARNEX_API fxpDataTypeProp getShrunkenTypeFromRange(FixptRange const& aRange);
 
 } // namespace FixptRangeUtilities

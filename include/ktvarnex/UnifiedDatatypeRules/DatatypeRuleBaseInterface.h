@@ -26,7 +26,7 @@ public:
     {
         fAttributes = std::move(aAttributes);
     }
-    /// Takes new, empty attributes. Whoever shares the old ones keeps them unchanged.
+    /// Replaces the attributes by new, empty ones. Other owners of the old attributes see no change.
     void reset();
 
     /// Sets input `aIndex` of `aCount`, without a range. Inputs may arrive in any order.
@@ -34,7 +34,7 @@ public:
                   ktvarnex::SignalDimensions const& aDimensions, ktboost::logic::tribool aIsComplex,
                   ktboost::logic::tribool aIsVariableSize);
     void setInputProperties(PortProperties const& aInputs) { fAttributes->setInputPortProperties(aInputs); }
-    /// Stores a clone. Null removes the client.
+    /// Stores a clone of the client. A null pointer removes the client.
     void setClient(VarnexClientInterface const* aClient) { fAttributes->setClient(aClient); }
     /// Shares the client.
     void setClient(std::shared_ptr<VarnexClientInterface> aClient) { fAttributes->setClient(std::move(aClient)); }
@@ -44,7 +44,7 @@ public:
     FixedOpFloatingYields getFixedOpFloatingYields() const { return fAttributes->getFixedOpFloatingYields(); }
     PortProperties const& getInputProperties() const { return fAttributes->getPortProperties(); }
     unsigned long getNumberOfInputs() const { return fAttributes->getNumberOfInputs(); }
-    /// False when there is no input.
+    /// Returns false when there is no input.
     bool inputTypesAreKnown() const { return fAttributes->allTypesAreKnown(); }
     ktboost::logic::tribool getAnyInputHasVariableDimensions() const
     {
@@ -55,7 +55,7 @@ public:
         return fAttributes->getKnownSignalTypes_BoolToUint8();
     }
 
-    // One entry for each input, in the order of the ports.
+    // Each of these returns one entry for each input, in the order of the ports.
 
     std::vector<SignalType> getInputTypes() const;
     std::vector<ktvarnex::SignalDimensions> getInputSizes() const;

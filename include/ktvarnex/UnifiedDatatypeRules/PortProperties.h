@@ -12,7 +12,7 @@ namespace DatatypeRules {
 
 class PortProperties;
 
-/// Walks a list, which must outlive it. It holds an index, so it stays valid while the list grows.
+/// Iterates over a `PortProperties`, which must outlive it. It holds an index, so it stays valid while the list grows.
 class KTVARNEX_API PortPropertiesIterator {
 public:
     using iterator_category = std::forward_iterator_tag;
@@ -43,7 +43,8 @@ private:
 class KTVARNEX_API PortProperties {
 public:
     PortProperties() = default;
-    /// One signal for each index of the longest vector. What a shorter vector doesn't say stays unknown.
+    /// Makes as many signals as the longest vector has entries. Where a shorter vector has no entry, that property of
+    /// the signal is unknown.
     PortProperties(std::vector<SignalType> const& aTypes, std::vector<PortOperator> const& aOperators,
                    std::vector<SignalRange> const& aRanges, std::vector<ktvarnex::SignalDimensions> const& aDimensions,
                    std::vector<ktboost::logic::tribool> const& aComplexities,
@@ -52,7 +53,7 @@ public:
                    std::vector<SignalRange> const& aRanges, std::vector<ktvarnex::SignalDimensions> const& aDimensions,
                    std::vector<ktboost::logic::tribool> const& aComplexities,
                    std::vector<ktboost::logic::tribool> const& aVariableSizes);
-    /// One signal. The range comes third here, but last in the constructor of `Signal`.
+    /// Makes a list of one signal. The range comes third here, but last in the constructor of `Signal`.
     PortProperties(SignalType const& aType, PortOperator const& aOperator, SignalRange const& aRange,
                    ktvarnex::SignalDimensions const& aDimensions, ktboost::logic::tribool const& aIsComplex,
                    ktboost::logic::tribool const& aIsVariableSize);
@@ -65,14 +66,16 @@ public:
     PortPropertiesIterator end() const { return {this, size()}; }
     bool operator==(PortProperties const& aOther) const { return fSignals == aOther.fSignals; }
 
-    /// False for an empty list.
+    /// Returns false for an empty list.
     bool allTypesAreKnown() const;
-    /// True for a single signal, even one without a type. Otherwise indeterminate unless `allTypesAreKnown`.
+    /// Returns true for a single signal, even one without a type. For any other list the result is indeterminate unless
+    /// `allTypesAreKnown` is true.
     ktboost::logic::tribool allTypesAreSame() const;
-    /// The types, with an unsigned byte in place of each boolean. Empty unless `allTypesAreKnown`.
+    /// Returns the types, with each boolean replaced by an unsigned 8-bit integer. The result is empty unless
+    /// `allTypesAreKnown` is true.
     ktboost::optional<std::vector<fxpDataTypeProp>> getKnownSignalTypes_BoolToUint8() const;
 
-    // An index past the end grows the list, with signals of which nothing is known.
+    // In the functions below, an index past the end grows the list with default-constructed signals.
 
     Signal& getEditableSignalAndAppendNewSignalIfNeeded(unsigned long aIndex);
     void setSignal(unsigned long aIndex, Signal const& aSignal) { setSignal(0, aIndex, aSignal); }

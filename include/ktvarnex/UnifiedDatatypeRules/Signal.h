@@ -24,7 +24,7 @@ using SignalDimensions = std::vector<ktboost::optional<unsigned long>>;
 
 namespace DatatypeRules {
 
-/// The type of an input, or the answer of a rule. A rule that cannot decide yet answers with an empty one.
+/// The type of an input, or the result of a rule. It is empty while the type is unknown or the rule cannot decide yet.
 using SignalType = ktboost::optional<fxpDataTypeProp>;
 using SignalRange = ktboost::optional<FixptRange>;
 
@@ -43,13 +43,13 @@ public:
     }
 
     bool isKnown() const { return fCode != Unknown; }
-    /// Empty for an unknown operator and for that of a sum.
+    /// Returns an empty optional for plus, minus and an unknown operator.
     ktboost::optional<MulDivOperator> toOptionalMulDivOperator() const
     {
         return {fCode == Multiply || fCode == Divide,
                 fCode == Divide ? MulDivOperator::DIVIDE : MulDivOperator::MULTIPLY};
     }
-    /// Empty for an unknown operator and for that of a product.
+    /// Returns an empty optional for multiply, divide and an unknown operator.
     ktboost::optional<fxpSign> toOptionalFxpSign() const
     {
         return {fCode == Plus || fCode == Minus, fCode == Minus ? FXP_SIGN_MINUS : FXP_SIGN_PLUS};
@@ -68,9 +68,10 @@ private:
 /// What is known about one input port. `Range` caches its result: threads that share a signal need a lock.
 class KTVARNEX_API Signal {
 public:
-    /// Nothing is known; there is one dimension, of unknown length.
+    /// Makes a signal of which nothing is known. It has one dimension, of unknown length.
     Signal() = default;
-    /// A range of another type is cast into the signal's type at once, rounding outwards and saturating.
+    /// A range of another type is cast into the signal's type at once: its minimum is rounded down, its maximum up, and
+    /// an overflow gives the type's full range.
     Signal(SignalType const& aType, PortOperator const& aOperator, ktvarnex::SignalDimensions const& aDimensions,
            ktboost::logic::tribool const& aIsComplex, ktboost::logic::tribool const& aIsVariableSize,
            SignalRange const& aRange);
@@ -109,12 +110,12 @@ private:
     mutable SignalRange fRangeInType; ///< the cache of `Range`
 };
 
-// Two unknowns are equal; an unknown differs from everything known.
+// In these comparisons two unknown values are equal, and an unknown value differs from every known one.
 
 /// The override field is not compared.
 KTVARNEX_API bool isEqual(SignalType const& aFirst, SignalType const& aSecond);
 KTVARNEX_API bool isEqual(ktvarnex::SignalDimensions const& aFirst, ktvarnex::SignalDimensions const& aSecond);
-/// The same ends in the same type.
+/// Two ranges are equal if they have the same type and the same ends.
 KTVARNEX_API bool isEqual(SignalRange const& aFirst, SignalRange const& aSecond);
 
 } // namespace DatatypeRules

@@ -10,14 +10,14 @@
 #include <utility>
 #include <vector>
 
-/// What every data-type rule knows of the block that it types: the inputs, the client with the target's hardware, and
-/// the model's data-type override.
+/// The attributes that every data-type rule reads from a block: its inputs, the client that describes the target
+/// hardware, and the model's data-type override ("DTO" in the names).
 namespace DatatypeRules {
 
 /// The kind of number that results when an operation mixes fixed-point and floating-point inputs.
 enum class FixedOpFloatingYields : std::int32_t { FixedPoint = 0, FloatingPoint = 1 };
 
-/// The attributes as rules read them. Derive from it to answer from a block's own state.
+/// The read interface of the attributes. Derive from it to supply them from a block's own state.
 class KTVARNEX_API DatatypeRulesCommonAttributes {
 public:
     // Each of these gives one entry for each input; a shorter vector leaves the rest unknown. They are called once,
@@ -31,12 +31,12 @@ public:
     virtual std::vector<ktboost::logic::tribool> inputHasVariableDimensions_initialValue() const = 0;
 
     virtual ~DatatypeRulesCommonAttributes();
-    /// May be null. A rule that needs the target's hardware then throws.
+    /// May return null. A rule that needs the target's hardware then throws `fxpGeneralMsg`.
     virtual std::shared_ptr<VarnexClientInterface> getClient() const = 0;
     virtual FixPtDataTypeOverride getDTOSetting() const = 0;
     virtual FixPtDataTypeOverrideAppliesTo getDTOAppliesTo() const = 0;
     virtual FixedOpFloatingYields getFixedOpFloatingYields() const = 0;
-    /// False when there is no input.
+    /// Returns false when there is no input.
     virtual bool allTypesAreKnown() const { return getPortProperties().allTypesAreKnown(); }
 
     /// Builds a new list from the six initial values.
@@ -45,7 +45,7 @@ public:
     PortProperties const& getPortProperties() const { return inputs(); }
 
     unsigned long getNumberOfInputs() const { return getPortProperties().size(); }
-    /// Indeterminate when no input is known to have a variable size, but one might.
+    /// Returns indeterminate when no input is known to have a variable size and at least one input's flag is unknown.
     ktboost::logic::tribool getAnyInputHasVariableDimensions() const;
     ktboost::optional<std::vector<fxpDataTypeProp>> getKnownSignalTypes_BoolToUint8() const
     {
@@ -59,7 +59,7 @@ private:
     mutable PortProperties fInputs;
 };
 
-/// Attributes that store what they are told. They begin without inputs and without a client.
+/// Attributes that the caller fills through setters. They begin without inputs and without a client.
 class KTVARNEX_API CommonAttributes_SetterBase : public DatatypeRulesCommonAttributes {
 public:
     ~CommonAttributes_SetterBase() override = 0;
@@ -82,7 +82,7 @@ public:
         getEditablePortProperties().setSignal(aCount, aIndex, aSignal);
     }
     void setInputPortProperties(PortProperties const& aInputs) { getEditablePortProperties() = aInputs; }
-    /// Stores a clone. Null removes the client.
+    /// Stores a clone of the client. A null pointer removes the client.
     void setClient(VarnexClientInterface const* aClient);
     /// Shares the client.
     void setClient(std::shared_ptr<VarnexClientInterface> aClient) { fClient = std::move(aClient); }
@@ -100,15 +100,16 @@ private:
     FixedOpFloatingYields fMixedResult = FixedOpFloatingYields::FloatingPoint;
 };
 
+/// The concrete form of `CommonAttributes_SetterBase`; it adds nothing.
 class KTVARNEX_API CommonAttributes_SetterDefaultImpl : public CommonAttributes_SetterBase {
 public:
     ~CommonAttributes_SetterDefaultImpl() override;
 };
 
-/// The base of the attributes of products and gains, which add questions of their own to the common ones.
+/// The base of `ProductRuleAttributes` and `ValueRuleAttributes`, which add properties of their own to the common ones.
 class KTVARNEX_API RuleAttributesBase {
 public:
-    /// Must not be null.
+    /// Must not return null.
     virtual std::shared_ptr<DatatypeRulesCommonAttributes> getCommonAttributes() const = 0;
     virtual ~RuleAttributesBase();
 };

@@ -22,11 +22,13 @@ public:
     std::shared_ptr<DatatypeRulesCommonAttributes> getCommonAttributes() const override = 0;
     ~ValueRuleAttributes() override;
 
-    /// Its client tells the target's hardware; the client of the common attributes tells the override.
+    /// The client of the block properties supplies the target's hardware. The data-type override is resolved by the
+    /// client of the common attributes.
     virtual fxpBlockProperties const& getBlockProperties() const = 0;
-    /// Real or complex doubles. Null, or another class, ends the process.
+    /// Must return real or complex doubles. For null or another class the rules terminate the process.
     virtual ktvarnex::cxArrayPtr getParameterValue() const = 0;
-    // The design range: real doubles, or else the process ends. A null or empty array is no bound.
+    // These return the design range of the parameter as real doubles; for any other array the rules terminate the
+    // process. A null or empty array means that there is no such bound.
     virtual ktvarnex::cxArrayPtr getParameterValueMin() const = 0;
     virtual ktvarnex::cxArrayPtr getParameterValueMax() const = 0;
 };
@@ -38,14 +40,15 @@ public:
 
     virtual ~ValueRuleBase();
     virtual std::u16string getName() const = 0;
-    /// Empty unless `canMakeTypeDecision`.
+    /// Returns an empty type unless `canMakeTypeDecision` is true.
     virtual SignalType getOutputType(ValueRuleAttributes const& aAttributes) const = 0;
 
-    /// Whether there is a first input whose type is known.
+    /// Returns whether there is a first input and its type is known.
     static bool canMakeTypeDecision(ValueRuleAttributes const& aAttributes);
     /// Fetches and checks the three arrays. An empty bound comes back as null.
     static DblValMinMaxCxArray getDblValMinMaxCxArray(ValueRuleAttributes const& aAttributes);
-    /// All real parts, then all imaginary parts, then the first element of each bound that has one.
+    /// Returns all real parts, then all imaginary parts, then the first element of the minimum and of the maximum,
+    /// where present.
     static std::vector<double> paramValsToDblVect(DblValMinMaxCxArray const& aParameter);
     static std::vector<double> paramValsToDblVect(ValueRuleAttributes const& aAttributes);
 };
@@ -66,26 +69,30 @@ private:
     std::shared_ptr<ValueRuleBase> fRule;
 };
 
-/// Ends the process unless a bound is null or an array of real doubles.
+/// Terminates the process unless `aBound` is null or an array of real doubles.
 KTVARNEX_API void realDoubleTypeCheck(cxArray_tag const* aBound);
 
-/// The type that the Gain block inherits: `fullPrecisionType` for a boolean input, otherwise `binaryPointAdjustedType`,
-/// and then overridden. Both throw `fxpGeneralMsg` when the block properties have no client.
+/// Selects the type that the Gain block inherits: `fullPrecisionType` for a boolean input, otherwise
+/// `binaryPointAdjustedType`. The data-type override is applied to the result. Both functions throw `fxpGeneralMsg`
+/// when the block properties have no client.
 class KTVARNEX_API ValueRuleLegacyGainBlock : public ValueRuleBase {
 public:
     static std::shared_ptr<ValueRuleLegacyGainBlock> getInstance();
     std::u16string getName() const override { return u"ValueRuleLegacyGainBlock"; }
     SignalType getOutputType(ValueRuleAttributes const& aAttributes) const override;
 
-    /// The shortest integer of the target, with a binary point, that holds the values exactly; or else its longest.
+    /// Returns the shortest binary-point type in a word length of the target that holds the values exactly. If there is
+    /// none, the type has the longest word length.
     static fxpDataTypeProp fullPrecisionType(ValueRuleAttributes const& aAttributes);
-    /// The input's type, which must be known, with the binary point that suits the values best.
+    /// Returns the input's type with the binary point that suits the values best. Throws `fxpGeneralMsg` while the
+    /// input's type is unknown.
     static fxpDataTypeProp binaryPointAdjustedType(ValueRuleAttributes const& aAttributes);
 };
 
-/// For integer values and an input that is a boolean or an integer of 8, 16, 32 or 64 bits: the shortest integer of the
-/// host that holds the values, overridden. It is signed for a signed input if that costs no bits. A double or single
-/// input keeps its type, without override. Everything else gets the answer of `ValueRuleLegacyGainBlock`.
+/// If all values are integers and the input is a boolean or an integer of 8, 16, 32 or 64 bits, this rule selects the
+/// host's shortest integer type that holds the values, and applies the data-type override. For a signed input the type
+/// is signed, unless that would need a longer one. A double or single input keeps its type, without override. All other
+/// cases get the result of `ValueRuleLegacyGainBlock`.
 class KTVARNEX_API ValueRulePreferInteger : public ValueRuleBase {
 public:
     static std::shared_ptr<ValueRulePreferInteger> getInstance();

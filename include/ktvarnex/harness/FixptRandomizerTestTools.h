@@ -12,14 +12,14 @@
 /// Ranges include both ends. One whose minimum lies above its maximum throws `std::invalid_argument`.
 namespace VARNEX::FixptRandomizerTestTools {
 
-/// The time in seconds at the first call, and one more at each further call.
+/// Returns the calendar time in seconds at the first call, and the previous result plus 1 at each further call.
 KTVARNEX_API unsigned int getNewSeed();
 
 KTVARNEX_API fxpModeOverflow getRandOvMode(unsigned int aSeed);
 KTVARNEX_API std::vector<fxpModeOverflow> getRandOvMode(unsigned long aCount, unsigned int aSeed);
-/// Any of the seven modes.
+/// Returns any of the seven rounding modes.
 KTVARNEX_API fxpModeRounding getRandRndMode(unsigned int aSeed);
-/// Never `FXP_ROUND_SIMPLEST`.
+/// Unlike the form above, this one never returns `FXP_ROUND_SIMPLEST`.
 KTVARNEX_API std::vector<fxpModeRounding> getRandRndMode(unsigned long aCount, unsigned int aSeed);
 
 /// Signed and unsigned types with a fixed exponent from -`aMaxExponent` to `aMaxExponent`. Unless `aBinaryPointOnly`,
@@ -39,7 +39,7 @@ KTVARNEX_API std::vector<fxpDataTypeProp> getRandType(int aMinWordLength, int aM
 /// Types without scaling, with word lengths from 2.
 KTVARNEX_API std::vector<fxpDataTypeProp> getIntRandType(int aMaxWordLength, unsigned long aCount, unsigned int aSeed);
 
-/// Exists for `unsigned long` only.
+/// Returns `aCount` uniformly distributed values. Only `Int` = `unsigned long` is instantiated.
 template <class Int>
 KTVARNEX_API std::vector<Int> getIntegerValues(unsigned long aCount, Int aMin, Int aMax, unsigned int aSeed);
 

@@ -6,10 +6,11 @@
 #include <atomic>
 #include <memory>
 
-/// A client for tests: it counts what it hears, and its word lengths have no practical end. Copies share the hardware.
+/// A client for tests. It counts wraps, saturations and divisions by zero, and accepts word lengths of up to 65535
+/// bits. Copies share the hardware description.
 class KTVARNEX_API FxpClientInternalTest : public VarnexClientInterface {
 public:
-    /// A microprocessor with integers of 8, 16, 32 and 64 bits that divides towards zero.
+    /// The target is a microprocessor with integers of 8, 16, 32 and 64 bits whose division rounds towards zero.
     FxpClientInternalTest();
     explicit FxpClientInternalTest(std::shared_ptr<fxpProdHardware> aHardware);
     FxpClientInternalTest(FxpClientInternalTest const& aOther);

@@ -2,8 +2,9 @@
 
 #include <ktvarnex/export.h>
 
-/// Two independent ways to each result in half precision (IEEE 754 binary16), for a test to compare. Halves go in and
-/// out as their 16 bits. The two ways agree bit for bit, except that NaNs may differ in sign and payload.
+/// Two independent implementations of each operation in half precision (IEEE 754 binary16), for a test to compare.
+/// Halves are passed and returned as their 16-bit patterns. Both agree bit for bit, except that NaNs may differ in sign
+/// and payload.
 namespace VARNEX::testTools::HalfFloatTestTools {
 
 // The side under test: the platform's `half_t` and its conversions.

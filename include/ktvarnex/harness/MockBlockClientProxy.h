@@ -8,9 +8,8 @@
 
 namespace DatatypeRules {
 
-/// Lets any client stand in a block's properties, which take an `fxpClientProp` only. It forwards the operations listed
-/// here. Everything else is the proxy's own: the log, the flags, the diagnostic settings, the choices for half
-/// precision and the largest word length.
+/// Adapts any client to `fxpClientProp`, the only kind that a block's properties accept. It forwards the operations
+/// listed here. The proxy has its own log, flags, diagnostic settings, half-precision settings and maximum word length.
 class KTVARNEX_API MockBlockClientProxy : public fxpClientProp {
 public:
     /// Throws `std::invalid_argument` for null.

@@ -7,16 +7,17 @@
 #include <string>
 #include <vector>
 
-/// The parameter of a mock gain block: a small matrix that hands itself out as an array of the host language.
+/// The parameter of a mock gain block: a small matrix that can be converted to an array of the host language.
 namespace DatatypeRules {
 
 class KTVARNEX_API Mock_ParameterValue_Base {
 public:
     virtual ~Mock_ParameterValue_Base();
-    /// A new array; null for an empty value. Its elements lie row by row, although the host's arrays go by columns:
-    /// the value rules look only at the set of values. Throws `bad_alloc` when the host cannot create it.
+    /// Returns a new array, or null for an empty value. Its elements are stored row by row, although host arrays are
+    /// column-major: the value rules ignore the order. Throws `bad_alloc` when the host cannot create it.
     virtual ktvarnex::cxArrayPtr getValueCx() const = 0;
-    /// "N/A" for an empty value. Otherwise a newline, then "[", each row and "]" on lines of their own.
+    /// Returns "N/A" for an empty value. Otherwise it returns a newline, then "[", each row and "]" on lines of their
+    /// own.
     virtual std::string toString() const = 0;
 };
 
@@ -26,12 +27,12 @@ public:
     /// The empty value, which has no rows.
     Mock_ParameterValue() = default;
     explicit Mock_ParameterValue(T const& aValue);
-    /// A column; no elements make the empty value.
+    /// Makes a column. An empty vector makes the empty value.
     explicit Mock_ParameterValue(std::vector<T> const& aColumn);
     /// Pads the rows with zeros to the widest one, and to at least one element. No rows make a matrix of 1 by 0.
     explicit Mock_ParameterValue(std::vector<std::vector<T>> const& aRows);
 
-    /// A place outside the matrix makes it grow; the other new elements are 0.
+    /// A position outside the matrix makes it grow; the other new elements are 0.
     void setValue(unsigned long aRow, unsigned long aColumn, T aValue);
 
     ktvarnex::cxArrayPtr getValueCx() const override;

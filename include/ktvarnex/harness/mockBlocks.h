@@ -10,8 +10,9 @@
 #include <string>
 #include <vector>
 
-/// Blocks for tests of the data-type rules. They store what they are told, without checking it, and answer the
-/// questions that a rule's attributes ask. They are not attributes themselves: a test forwards to them.
+/// Mock blocks for tests of the data-type rules. They store their inputs and settings unchecked, and have the getters
+/// that the rules' attributes need. They don't derive from an attributes class: a test writes one that forwards to
+/// them.
 namespace DatatypeRules {
 
 class KTVARNEX_API Mock_TsBlock {
@@ -20,7 +21,7 @@ public:
     Mock_TsBlock(std::shared_ptr<VarnexClientInterface> aClient, FixPtDataTypeOverride aOverride,
                  FixPtDataTypeOverrideAppliesTo aAppliesTo, FixedOpFloatingYields aMixedResult);
 
-    /// The lines that a kind of block adds to `toString`.
+    /// Returns the lines that a derived block adds to `toString`.
     virtual std::string toString_hook() const { return {}; }
     virtual ~Mock_TsBlock() = 0;
     virtual std::string getName() const = 0;
@@ -32,10 +33,10 @@ public:
     FixPtDataTypeOverrideAppliesTo getDTOAppliesTo() const { return fOverrideAppliesTo; }
     FixedOpFloatingYields getFixedOpFloatingYields() const { return fMixedResult; }
     PortProperties const& getPortProperties() const { return fInputs; }
-    /// Their client is a `MockBlockClientProxy` for the client that the constructor was given.
+    /// The client of these properties is a `MockBlockClientProxy` for the client given to the constructor.
     fxpBlockProperties const& getBlockProperties() const { return fBlockProperties; }
 
-    /// The block properties keep the first client.
+    /// Doesn't affect `getBlockProperties`, which keeps the client given to the constructor.
     void setClient(std::shared_ptr<VarnexClientInterface> aClient);
     void setDTOSettings(FixPtDataTypeOverride aOverride, FixPtDataTypeOverrideAppliesTo aAppliesTo);
     void setFixedOpFloatingYields(FixedOpFloatingYields aMixedResult) { fMixedResult = aMixedResult; }
@@ -49,12 +50,12 @@ public:
     void addInput(SignalType const& aType, PortOperator const& aOperator, ktvarnex::SignalDimensions const& aDimensions,
                   ktboost::logic::tribool aIsComplex, ktboost::logic::tribool aIsVariableSize);
 
-    // One entry for each input, in the order of the ports.
+    // Each of these returns one entry for each input, in the order of the ports.
 
     std::vector<SignalType> getInputTypes() const;
     std::vector<PortOperator> getInputOperators() const;
     std::vector<ktvarnex::SignalDimensions> getInputSizes() const;
-    /// As `Signal::Range` answers: an input that has a type but was given no range has the type's full range.
+    /// Returns `Signal::Range` of each input, so one that has a type but was given no range has the type's full range.
     std::vector<SignalRange> getInputRanges() const;
     std::vector<ktboost::logic::tribool> getInputComplexities() const;
     std::vector<ktboost::logic::tribool> getInputHasVariableDimensions() const;
@@ -113,8 +114,8 @@ private:
     ktboost::logic::tribool fNeedsReorder = false;
 };
 
-/// An `int` makes an array of the class int32. The value rules end the process for such an array, and for a complex
-/// bound: those setters are for tests of these checks.
+/// A block with a gain parameter. The setters for `int` make an array of class int32. The value rules terminate the
+/// process for such an array, and for a complex bound: those setters exist to test these checks.
 class KTVARNEX_API Mock_GainBlock : public Mock_ProductBase {
 public:
     using Mock_ProductBase::Mock_ProductBase;

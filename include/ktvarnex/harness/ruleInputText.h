@@ -6,11 +6,12 @@
 
 #include <string>
 
-/// What a rule was given, as text for the message of a failing test. `dataTypeText.h` names types and rounding modes,
-/// and `Mock_TsBlock::toString` describes a whole block.
+/// Describes a rule's inputs as text, for the message of a failing test. `dataTypeText.h` names types and rounding
+/// modes, and `Mock_TsBlock::toString` describes a whole block.
 
-/// `FixptRange::toString`, which ends with a newline, or "Unset Range", which doesn't.
+/// Returns `FixptRange::toString`, which ends with a newline. For an empty range it returns "Unset Range", without one.
 KTVARNEX_API std::string getStringFromSignalRange(DatatypeRules::SignalRange const& aRange);
 
-/// A heading, then a line each for the kind of device, its word lengths (not for an ASIC) and how its division rounds.
+/// Returns a heading, then a line each for the kind of device, its word lengths (not for an ASIC) and the rounding of
+/// its division.
 KTVARNEX_API std::string getStringFromProdHardware(fxpProdHardware const& aHardware);

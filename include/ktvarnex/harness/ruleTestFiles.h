@@ -71,7 +71,7 @@ KTVARNEX_API void load_test_data(std::string const& aPath, std::map<std::string,
 
 } // namespace DatatypeRulesTest
 
-/// The cases of the host language's fixed-point objects, which know no hardware:
+/// The cases of the host language's fixed-point objects, which name no hardware:
 ///
 ///     {"rule_inputs": {"port_inputs": [{"dt": "int8", "complex": false}, {"dt": "uint8", "size": [2, 3]}]},
 ///      "arch_prod": "int16", "dt_out": "int16", "op": "*", "rnd": "Floor", "ov": "saturate"}

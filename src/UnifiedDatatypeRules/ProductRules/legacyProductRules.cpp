@@ -25,7 +25,8 @@ Operands firstTwoInputTypes(PortProperties const& aInputs)
     return std::pair(*aInputs[0].DataType(), *aInputs[1].DataType());
 }
 
-/// The first two inputs that are more than a truth value. Booleans stand in for those that are missing.
+/// Returns the first two input types that are not boolean-like. If there is only one, the second is a boolean; if there
+/// is none, the first two inputs are taken.
 Operands firstTwoNumbers(PortProperties const& aInputs)
 {
     fxpDataTypeProp const* first = nullptr;
@@ -38,8 +39,6 @@ Operands firstTwoNumbers(PortProperties const& aInputs)
     }
     return first != nullptr ? std::pair(*first, kBooleanType) : firstTwoInputTypes(aInputs);
 }
-
-bool divides(Signal const& aInput) { return aInput.Operator() == MulDivOperator::DIVIDE; }
 
 bool isKnownScalar(Signal const& aInput)
 {
@@ -87,7 +86,7 @@ SignalType blockType(ProductRuleAttributes const& aAttributes, DatatypeRulesComm
     if (inputs.empty() || !inputs[0].isTypeKnown()) return {};
     fxpDataTypeProp const& first = *inputs[0].DataType();
 
-    if (divides(inputs[0]))
+    if (isDivideInput(inputs[0]))
         return aAttributes.shouldReverseElements() ? blockQuotient(aCommon, true) : blockReciprocal(aCommon, first);
 
     if (inputs.size() == 1) {
@@ -97,8 +96,8 @@ SignalType blockType(ProductRuleAttributes const& aAttributes, DatatypeRulesComm
     }
     if (inputs[1].Operator() != MulDivOperator::MULTIPLY)
         return blockQuotient(aCommon, aAttributes.shouldReverseElements());
-    return blockProduct(aCommon,
-                        std::ranges::any_of(inputs, divides) ? firstTwoInputTypes(inputs) : firstTwoNumbers(inputs));
+    return blockProduct(aCommon, std::ranges::any_of(inputs, isDivideInput) ? firstTwoInputTypes(inputs)
+                                                                            : firstTwoNumbers(inputs));
 }
 
 SignalType fiProductKeeping(KeptEnd aKept, ProductRuleAttributes const& aAttributes)

@@ -18,17 +18,14 @@
 namespace DatatypeRules {
 namespace {
 
-/// The Sum block's output before it is tied to the accumulator. The selector knows no biases: they are summed here.
+/// Returns the Sum block's output type, before the accumulator's may replace it. The selector ignores biases, so they
+/// are summed here.
 fxpDataTypeProp selectBlockOutput(SumRuleInterface const& aSum, VarnexClientInterface& aClient)
 {
     PortProperties const& inputs = aSum.getInputProperties();
     std::vector<fxpDataTypeProp> types = inputs.getKnownSignalTypes_BoolToUint8().value();
-    double netBias = 0.0;
-    for (std::size_t index = 0; index < types.size(); ++index) {
-        const double bias = std::exchange(types[index].bias, 0.0);
-        netBias += inputs[index].Operator() == FXP_SIGN_MINUS ? -bias : bias;
-    }
-    if (inputs.size() == 1) netBias *= double(aSum.getNumberOfAddends());
+    for (fxpDataTypeProp& type : types) type.bias = 0.0;
+    const double netBias = biasOfSum(inputs, aSum.getNumberOfAddends());
 
     fxpDataTypeProp output = makeFixedPoint(true, 16);
     expectNoErrorButHandleIfSet(fxpSelectSumBlockOutDataType(aClient, output, std::move(types)),
@@ -51,7 +48,7 @@ void refuseUnlessAccumulable(SumRuleInterface const& aSum)
         if (!sign) refuse("The accumulator of a Sum block needs a plus or a minus for every input.");
 }
 
-/// One value for each addend, from one known value for each input: a single input repeats for every summed element.
+/// Expands one value for each input to one for each addend: a single input is repeated for every summed element.
 template <class Value>
 VARNEX::FxpVector<Value> perAddend(SumRuleInterface const& aSum, std::vector<boost::optional<Value>> const& aPerInput)
 {
@@ -73,8 +70,8 @@ void SumRuleLegacySumBlock::computeOutputType(SumRuleInterface* aSum)
     if (aSum->isOutputTypeKnown() || !aSum->inputTypesAreKnown()) return;
     const auto client = requiredClient(*aSum->getCommonAttributes());
     const bool isTied = isOutputTheAccumulator(*aSum, hardwareOf(*client).isHWDeviceTypeASIC());
-    // A tied output is provisional until the accumulator replaces it. If it were stored before a refusal, the next call
-    // would take it for the result.
+    // An output that takes the accumulator's type is provisional until then. It must not be stored if the accumulator
+    // is going to throw, or the next call would take it for the result.
     if (isTied && !aSum->isAccumulatorTypeKnown()) refuseUnlessAccumulable(*aSum);
     aSum->setOutputType(selectBlockOutput(*aSum, *client));
     if (!isTied) return;
@@ -89,8 +86,8 @@ void SumRuleLegacySumBlock::computeAccumulatorType(SumRuleInterface* aSum)
     const auto client = requiredClient(*aSum->getCommonAttributes());
     refuseUnlessAccumulable(*aSum);
     computeOutputType(aSum);
-    // A tied output has computed the accumulator already. A second selection, against that output, could differ from
-    // it.
+    // If the output takes the accumulator's type, that call has computed both. Selecting the accumulator again, against
+    // the new output, could give another type.
     if (aSum->isAccumulatorTypeKnown()) return;
 
     fxpDataTypeProp accumulator = makeFixedPoint(true, 16);

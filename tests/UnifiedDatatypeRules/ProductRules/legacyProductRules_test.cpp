@@ -37,14 +37,14 @@ TEST(ProductRuleLegacyProductBlock, ChoosesItsOperandsByTheOperators)
         {{in(a, kTimes), in(b, kTimes), in(kUnknown, kTimes)}, aTimesB},
         {{in(a, kTimes), in(kUnknown, kTimes), in(b, kTimes)}, "unknown"},
         {{in(kUnknown, kTimes), in(a, kTimes)}, "unknown"},
-        // Truth values are skipped, unless an input divides.
+        // Boolean-like inputs are skipped, unless an input divides.
         {{in(truth, kTimes), in(a, kTimes), in(u(1), kTimes), in(b, kTimes), in(c, kTimes)}, aTimesB},
         {{in(truth, kTimes), in(a, kTimes), in(b, kTimes), in(c, kOver)}, textOf(a)},
         {{in(truth, kTimes), in(u(1), kTimes), in(c, kTimes)}, textOf(c)},
         {{in(truth, kTimes), in(truth, kTimes)}, "u2 e0"},
         {{in(a, kTimes), in(kSingleType, kTimes)}, textOf(kSingleType)},
         {{in(s(8, 0, 1.5, 2.0), kTimes), in(s(8, 0, 1.5, 3.0), kTimes)}, textOf(s(16, 1, 1.125))},
-        // A quotient keeps its top 128 bits; so long a product is an error.
+        // A quotient of more than 128 bits keeps the most significant ones; a product of that length is an error.
         {{in(s(130), kTimes), in(s(8), kOver)}, "s128 e2"},
         {{in(s(64), kTimes), in(s(64), kTimes)}, "s128 e0"},
         {{in(s(65), kTimes), in(s(64), kTimes)}, "TessarilFixedPoint:util:IllegalFixedPointDataType_too_many_bits()"},

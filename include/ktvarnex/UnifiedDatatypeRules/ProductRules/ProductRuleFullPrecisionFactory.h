@@ -15,11 +15,12 @@ namespace DatatypeRules {
 /// or don't chain, and for a composite width of 1024 or more.
 class KTVARNEX_API ProductRuleFullPrecisionFactory {
 public:
-    // In these three a quotient gets enough fraction bits to tell one unit over the largest divisor from zero.
+    // In these three rules a quotient has enough fraction bits to represent the smallest dividend over the largest
+    // divisor.
     static std::shared_ptr<ProductRuleBase> getTSFullPrecision_KeepRange_HWLimited();
     static std::shared_ptr<ProductRuleBase> getTSFullPrecision_KeepRange_InputLimited();
     static std::shared_ptr<ProductRuleBase> getTSFullPrecision_KeepPrecision_InputLimited();
-    /// A real quotient gets the quotient of the slopes, as in an integer division.
+    /// In this rule the slope of a real quotient is the dividend's slope over the divisor's, as in an integer division.
     static std::shared_ptr<ProductRuleBase> getTSFullPrecision_KeepPrecision_HWLimited();
 };
 

@@ -23,11 +23,12 @@ public:
     /// How many elements a product with a single input multiplies together; 0 counts as 1.
     virtual unsigned long getCompositeWidth() const = 0;
     virtual bool isMatrixMultiply() const = 0;
-    /// The type from which the rules of fixed-point objects take a word length or a scaling.
+    /// The "archetype" is a type that the caller specifies as a pattern. The `Fi` rules of `legacyProductRules.h` take
+    /// the word length or the scaling of the output from it.
     virtual SignalType getOutputArchetype() const { return {}; }
 
-    /// Never with fewer than two inputs. When `getNeedsReorder` is indeterminate, 1/a * b becomes b / a, unless all
-    /// inputs are doubles or all are singles.
+    /// Returns whether the operands are swapped, which they never are with fewer than two inputs. When
+    /// `getNeedsReorder` is indeterminate, 1/a * b becomes b / a, unless all inputs are doubles or all are singles.
     bool shouldReverseElements() const;
 };
 
@@ -36,7 +37,7 @@ class KTVARNEX_API ProductRuleBase {
 public:
     virtual ~ProductRuleBase();
     virtual std::u16string getName() const = 0;
-    /// Empty while an input type that the rule needs is unknown.
+    /// Returns an empty type while an input type that the rule needs is unknown.
     virtual SignalType getOutputType(ProductRuleAttributes const& aAttributes) const = 0;
 
     /// Whether the block must take its second operand first. The answer is the same for every rule.
@@ -64,7 +65,8 @@ private:
     std::shared_ptr<ProductRuleBase> fRule;
 };
 
-/// Unlike in `PortProperties::allTypesAreSame`, "unknown" counts as a type of its own. An empty list ends the process.
+/// Returns whether all inputs have the same type. Unlike in `PortProperties::allTypesAreSame`, two unknown types count
+/// as equal. An empty list terminates the process.
 KTVARNEX_API bool areAllTypesSame(PortProperties const& aPortProps);
 
 } // namespace DatatypeRules

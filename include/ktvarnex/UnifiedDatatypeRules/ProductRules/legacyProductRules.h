@@ -9,9 +9,9 @@
 /// The product types that stored models and scripts rely on. These rules read input types, never ranges.
 namespace DatatypeRules {
 
-/// The type that the Product block inherits: that of a reciprocal, a quotient or a product of at most two inputs,
-/// widened to an integer of the target and then overridden. Products and quotients need a client; a product of more
-/// than 128 bits is reported to it as an error, and thrown.
+/// Selects the type that the Product block inherits: that of a reciprocal, a quotient or a product of at most two
+/// inputs, widened to an integer of the target. The data-type override is applied to it. Products and quotients need a
+/// client; a product of more than 128 bits is reported to it as an error, and thrown.
 class KTVARNEX_API ProductRuleLegacyProductBlock : public ProductRuleBase {
 public:
     static std::shared_ptr<ProductRuleLegacyProductBlock> getInstance();
@@ -19,11 +19,11 @@ public:
     SignalType getOutputType(ProductRuleAttributes const& aAttributes) const override;
 };
 
-// The four product modes of the host language's fixed-point objects. They multiply the first two inputs, in any word
-// length, and know neither target nor override. The result is empty until both types are known.
+// The four product modes of the host language's fixed-point objects ("Fi"). They multiply the first two inputs, in any
+// word length, and ignore the target and the data-type override. The result is empty until both types are known.
 
-/// Word lengths and exponents add up. Throws the host's errors for booleans, halves, slopes and biases, and for a
-/// double or single beside another kind of number.
+/// Adds the word lengths and the exponents of the factors. Throws the host's errors for booleans, halves, slopes and
+/// biases, and when a double or single is mixed with another kind of type.
 class KTVARNEX_API ProductRuleLegacyFullPrecisionFiElementwiseReal : public ProductRuleBase {
 public:
     static std::shared_ptr<ProductRuleLegacyFullPrecisionFiElementwiseReal> getInstance();
@@ -32,7 +32,8 @@ public:
     SignalType getOutputType(ProductRuleAttributes const& aAttributes) const override;
 };
 
-/// The least significant bits of the full-precision type, as many as the archetype has; all of them without one.
+/// Keeps as many least significant bits of the full-precision type as the output archetype has. Without an archetype it
+/// returns the full-precision type.
 class KTVARNEX_API ProductRuleLegacyKeepLSBFiElementwiseReal : public ProductRuleBase {
 public:
     static std::shared_ptr<ProductRuleLegacyKeepLSBFiElementwiseReal> getInstance();
@@ -40,7 +41,8 @@ public:
     SignalType getOutputType(ProductRuleAttributes const& aAttributes) const override;
 };
 
-/// The most significant bits of the full-precision type, as many as the archetype has; all of them without one.
+/// Keeps as many most significant bits of the full-precision type as the output archetype has. Without an archetype it
+/// returns the full-precision type.
 class KTVARNEX_API ProductRuleLegacyKeepMSBFiElementwiseReal : public ProductRuleBase {
 public:
     static std::shared_ptr<ProductRuleLegacyKeepMSBFiElementwiseReal> getInstance();
@@ -48,7 +50,8 @@ public:
     SignalType getOutputType(ProductRuleAttributes const& aAttributes) const override;
 };
 
-/// The archetype, signed if a factor is; empty without an archetype. It accepts any factors.
+/// Returns the output archetype, signed exactly if a factor is signed, or an empty type if there is no archetype. A
+/// floating-point product keeps its type. The factors are not checked.
 class KTVARNEX_API ProductRuleLegacySpecifyPrecisionFiElementwiseReal : public ProductRuleBase {
 public:
     static std::shared_ptr<ProductRuleLegacySpecifyPrecisionFiElementwiseReal> getInstance();

@@ -20,8 +20,9 @@ public:
     static std::shared_ptr<SumRuleBase> getTSFullPrecision_KeepPrecision_InputLimited();
 };
 
-/// The exponent of the highest value bit that an input can set in a sum with the given slope adjustment. A subtracted
-/// signed input counts its sign bit, because its lowest value turns positive. Throws unless the type is known.
+/// Returns the exponent of the highest value bit that an input can set in a sum with the given slope adjustment. A
+/// subtracted signed input counts its sign bit, because its lowest value turns positive. Throws unless the type is
+/// known.
 KTVARNEX_API int msbIndexOfSumInput(Signal const& aInput, double aSlopeAdjustment);
 
 } // namespace DatatypeRules

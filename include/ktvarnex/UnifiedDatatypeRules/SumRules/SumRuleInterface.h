@@ -59,8 +59,9 @@ public:
     SumRuleInterface() = default;
     ~SumRuleInterface() override;
 
-    /// Forgets the inputs, the client, the archetypes and the choices. It keeps the rule, the results, the maximum word
-    /// length and `getIsOutDtViaSameAsAccum`. Most rules don't replace a known result: clear both types before reuse.
+    /// Clears the inputs, the client, the archetypes, the summed dimension, the operation choices and the fixed-point
+    /// mode. It keeps the rule, the results, the maximum word length and `getIsOutDtViaSameAsAccum`. Most rules don't
+    /// replace a known result, so clear both types before reusing the object.
     void reset();
 
     void setRule(std::shared_ptr<SumRuleBase> const& aRule) { fRule = aRule; }
@@ -81,7 +82,8 @@ public:
     void setAccumulatorAnalysis(ktboost::optional<SumAccumulatorAnalysis> aAnalysis) { fAnalysis = aAnalysis; }
     ktboost::optional<SumAccumulatorAnalysis> getAccumulatorAnalysis() const { return fAnalysis; }
 
-    // For the rules of fixed-point objects: the types from which they take a word length or a scaling, and a limit.
+    // Settings for the `Fi` rules of `legacySumRules.h`. An "archetype" is a type that the caller specifies as a
+    // pattern: the rule takes the word length or the scaling of its result from it.
 
     void setOutputArchetype(SignalType const& aType) { fOutputArchetype = aType; }
     SignalType const& getOutputArchetype() const { return fOutputArchetype; }
@@ -89,34 +91,37 @@ public:
     SignalType const& getAccumulatorArchetype() const { return fAccumulatorArchetype; }
     void setMaxSumWordLength(ktboost::optional<int> aWordLength) { fMaxWordLength = aWordLength; }
     ktboost::optional<int> getMaxSumWordLength() const { return fMaxWordLength; }
-    /// Throws for a fixed-point or scaled-double type that exceeds the maximum or has no bit beside its sign.
+    /// Throws if a fixed-point or scaled-double type is longer than `getMaxSumWordLength`, or shorter than 1 bit
+    /// (unsigned) or 2 bits (signed).
     void sumWordLengthOutOfBoundsThrows(fxpDataTypeProp const& aType) const;
 
-    // For the rule of the Sum block.
+    // Settings for `SumRuleLegacySumBlock`.
 
     void setOperationChoices(ktboost::optional<fxpOperationChoices> const& aChoices) { fChoices = aChoices; }
     ktboost::optional<fxpOperationChoices> getOperationChoices() const { return fChoices; }
     /// True asks for an output of the accumulator's type.
     void setIsOutDtViaSameAsAccum(ktboost::logic::tribool aIsSame) { fIsOutputAccumulator = aIsSame; }
     ktboost::logic::tribool getIsOutDtViaSameAsAccum() const { return fIsOutputAccumulator; }
-    /// Indeterminate lets the inputs decide.
+    /// With indeterminate, `isInFixedPointMode` derives the mode from the input types.
     void setIsInFixedPointMode(ktboost::logic::tribool aIsFixedPoint) { fIsFixedPointMode = aIsFixedPoint; }
     ktboost::logic::tribool getIsInFixedPointMode() const { return fIsFixedPointMode; }
 
-    /// The caller's choice, or else `computeIsInFixedPointMode`.
+    /// Returns the value given to `setIsInFixedPointMode`, or `computeIsInFixedPointMode` if that is indeterminate.
     bool isInFixedPointMode() const;
-    /// Decides from the known input types; `getFixedOpFloatingYields` settles a mix.
+    /// Derives the mode from the known input types. If they mix fixed and floating point, `getFixedOpFloatingYields`
+    /// decides.
     bool computeIsInFixedPointMode() const;
-    /// No known type is double, single or half.
+    /// Returns true if no known input type is double, single or half.
     bool areAllInputsFixedPoint() const;
-    /// Every known type is double, single or half. The argument is the result of `areAllInputsFixedPoint`.
+    /// Returns true if every known input type is double, single or half. Pass the result of `areAllInputsFixedPoint`.
     bool areAllInputsFloatingPoint(bool aAreAllFixedPoint) const;
 
-    // What a single input is summed over. Without a choice, all its elements are summed.
+    // These choose which elements of a single input are summed. By default all are.
 
     void setSumOver(ktboost::optional<SumOver> const& aSumOver) { fSumOver = aSumOver; }
     ktboost::optional<SumOver> getSumOver() const { return fSumOver; }
-    // The dimension counts under `SumOver::SpecifiedDimension` only. A negative one chooses `SumOver::AllDimensions`.
+    // The dimension is used under `SumOver::SpecifiedDimension` only. A negative index selects
+    // `SumOver::AllDimensions`.
     void setDimensionToSumOverOneBasedIndex(ktboost::optional<unsigned long> const& aIndex) { fDimension = aIndex; }
     void setDimensionToSumOverOneBasedIndex(unsigned long aIndex) { fDimension = aIndex; }
     void setDimensionToSumOverOneBasedIndex(int aIndex);
@@ -126,18 +131,19 @@ public:
     ktboost::optional<unsigned long> getDimensionToSumOverOneBasedIndex() const { return fDimension; }
     ktboost::optional<unsigned long> getDimensionToSumOverZeroBasedIndex() const;
 
-    /// The additions that sum up the elements of the first input; an unknown length counts as 1. Throws `fxpGeneralMsg`
-    /// for 2^63 addends or more, and when the specified dimension is missing or 0.
+    /// Returns the number of additions that sum up the elements of the first input; an unknown length counts as 1.
+    /// Throws `fxpGeneralMsg` for 2^63 addends or more, and when the specified dimension is missing or 0.
     unsigned long getNumberOfSumsForOneInput() const;
-    /// The additions behind one element of the output.
+    /// Returns the number of additions needed for one element of the output.
     unsigned long getNumberOfSums() const;
     unsigned long getNumberOfAddends() const { return getNumberOfSums() + 1; }
-    /// One entry for each input; empty where the operator is neither plus nor minus.
+    /// Returns one entry for each input. It is empty where the operator is neither plus nor minus.
     std::vector<ktboost::optional<fxpSign>> getSigns() const;
 
-    /// The first known length above 1, or else 1.
+    /// Returns the first known length above 1, or 1 if there is none.
     static unsigned long find_leading_dimension(ktvarnex::SignalDimensions const& aDimensions);
-    /// The length at a one-based index; 1 if it is unknown or past the last dimension. Index 0 throws `fxpGeneralMsg`.
+    /// Returns the length at a one-based index, or 1 if it is unknown or past the last dimension. Index 0 throws
+    /// `fxpGeneralMsg`.
     static unsigned long get_specified_dimension(ktvarnex::SignalDimensions const& aDimensions, unsigned long aIndex);
 
 private:

@@ -10,7 +10,8 @@
 /// apply the data-type override.
 namespace DatatypeRules {
 
-/// The types that the Sum block inherits, as `sumTypes.h` selects them. A type that is known already stays.
+/// Selects the types that the Sum block inherits, with the functions of `sumTypes.h`. A type that is already known is
+/// not replaced.
 ///
 /// The output carries the net bias of the addends. It takes the accumulator's type when a fixed-point sum runs on an
 /// ASIC or asks for it with `setIsOutDtViaSameAsAccum`. The rule throws `fxpGeneralMsg` without a client, and the
@@ -23,11 +24,13 @@ public:
     void computeAccumulatorType(SumRuleInterface* aSum) override;
 };
 
-// The four sum modes of the host language's fixed-point objects. They add two inputs, or the elements of one, in any
-// word length, and replace a type that is known already. They throw the host's errors for booleans, halves, any other
-// number of inputs, and a result beyond `getMaxSumWordLength`; and `fxpGeneralMsg` when an archetype is missing.
+// The four sum modes of the host language's fixed-point objects ("Fi"). They add two inputs, or the elements of one, in
+// any word length, and replace a type that is already known. They throw the host's errors for booleans, halves, any
+// other number of inputs, and a result beyond `getMaxSumWordLength`. They throw `fxpGeneralMsg` when an archetype is
+// missing.
 
-/// Wide enough for every sum; slopes and biases are errors. Either call stores both types.
+/// Selects a type that holds every sum exactly, and throws for an input with a slope or a bias. Either function stores
+/// both the output type and the accumulator type.
 class KTVARNEX_API SumRuleLegacyFullPrecisionFi : public SumRuleBase {
 public:
     /// Doesn't check the word length. Throws `fxpGeneralMsg` while an input type is unknown.
@@ -37,7 +40,7 @@ public:
     void computeAccumulatorType(SumRuleInterface* aSum) override { computeOutputType(aSum); }
 };
 
-/// The least significant bits of the full-precision type, as many as the archetype has.
+/// Keeps as many least significant bits of the full-precision type as the archetype has.
 class KTVARNEX_API SumRuleLegacyKeepLSBFi : public SumRuleBase {
 public:
     std::u16string getName() const override { return u"SumRuleLegacyKeepLSBFi"; }
@@ -45,7 +48,7 @@ public:
     void computeAccumulatorType(SumRuleInterface* aSum) override;
 };
 
-/// The most significant bits of the full-precision type, as many as the archetype has.
+/// Keeps as many most significant bits of the full-precision type as the archetype has.
 class KTVARNEX_API SumRuleLegacyKeepMSBFi : public SumRuleBase {
 public:
     std::u16string getName() const override { return u"SumRuleLegacyKeepMSBFi"; }
@@ -53,7 +56,8 @@ public:
     void computeAccumulatorType(SumRuleInterface* aSum) override;
 };
 
-/// The archetype, signed if an input is. An input that is summed over a dimension it doesn't have keeps its type.
+/// Selects the archetype, signed exactly if an input is signed. A floating-point sum keeps its type, and so does an
+/// input that is summed over a dimension that it doesn't have.
 class KTVARNEX_API SumRuleLegacySpecifyPrecisionFi : public SumRuleBase {
 public:
     std::u16string getName() const override { return u"SumRuleLegacySpecifyPrecisionFi"; }
