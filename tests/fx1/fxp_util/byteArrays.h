@@ -6,13 +6,23 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <random>
 #include <vector>
 
 /// Arrays whose parts (an element, or half a complex one) take one byte each.
 
 using Bytes = std::vector<std::int8_t>;
 
-/// Lies in memory of exactly its size, where a sanitizer sees the first step beside it.
+/// Returns random parts from `aMin` to `aMax`, different ones at each call.
+inline Bytes randomParts(std::size_t aCount, int aMin, int aMax)
+{
+    static std::minstd_rand random;
+    Bytes parts(aCount);
+    for (std::int8_t& part : parts) part = std::int8_t(std::uniform_int_distribution(aMin, aMax)(random));
+    return parts;
+}
+
+/// An input in a buffer of exactly its size, so that the address sanitizer detects any access beside it.
 class ByteInput {
 public:
     ByteInput(fxpDataTypeProp const& aType, std::vector<std::uint64_t> const& aDimensions, Bytes const& aParts,
@@ -48,7 +58,7 @@ private:
     std::vector<std::int8_t const*> fTable;
 };
 
-/// Lies between other data, which it looks after.
+/// An output between guard bytes; `parts()` checks that they are unchanged.
 class ByteOutput {
 public:
     ByteOutput(fxpDataTypeProp const& aType, Bytes const& aParts, bool aIsComplex = false)

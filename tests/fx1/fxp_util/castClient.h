@@ -3,7 +3,7 @@
 #include "client/blockClient.h"
 #include "client/testClient.h"
 
-/// A block whose client has the target, the table and the temper that a test gives it.
+/// A client whose hardware, type table and reaction to a saturation the test sets.
 struct CastClient final : TestClient {
     CastClient() = default;
     CastClient(CastClient const& aOther) : TestClient(aOther), method(aOther.method), access(aOther.access) {}
@@ -27,7 +27,7 @@ struct CastBlock final : fxpBlockProperties {
         client->access.fTable = &table;
         setFxpClientProp(client);
     }
-    /// How many reports came since the last question: wraps, then saturations.
+    /// Returns the numbers of wraps and of saturations since the last call.
     std::pair<unsigned, unsigned> heard()
     {
         fxpLogStruct_tag& log = *client->getFxpLogs();

@@ -10,7 +10,7 @@
 #include <cmath>
 #include <cstdlib>
 
-/// Small numbers computed a second, plainer way, and the fat values that hold them.
+/// Reference arithmetic on small numbers, independent of the library, and helpers that build fat values.
 
 inline fxpScalarOversized fat(fxpDataTypeProp const& aType, Int128 aStored)
 {
@@ -26,7 +26,7 @@ inline fxpScalarOversized fatDouble(double aValue)
     return value;
 }
 
-/// As a cast does it.
+/// Rounds to an integer as a cast does; the simplest mode rounds down.
 inline double rounded(double aValue, int aRounding)
 {
     switch (aRounding) {
@@ -49,15 +49,15 @@ struct Range {
     const int count, min, max;
 };
 
-/// A stored value, and how often it wrapped or saturated on its way there.
+/// A stored value and the number of wraps or saturations reported for it.
 struct Outcome {
     int stored;
     unsigned reports;
     bool operator==(Outcome const&) const = default;
 };
 
-/// A division with paper and pencil, one bit of the quotient after the other, from above. The quotient counts units of
-/// the type. The simplest rounding is towards zero.
+/// Long division, one quotient bit at a time from the top. The quotient is a stored integer of `aType`. The simplest
+/// mode rounds towards zero.
 inline Outcome divideByHand(int aDividend, int aDivisor, fxpDataTypeProp const& aType, int aRounding, bool aWraps)
 {
     const Range range(aType);

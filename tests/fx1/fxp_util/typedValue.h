@@ -6,7 +6,7 @@
 #include <ktvarnex/type_basic/dataType.h>
 #include <ktvarnex/type_basic/fxpScalarOversized.h>
 
-/// A value in a type: an integer, or the number itself in a floating one.
+/// A type with a stored value: the stored integer, or the value itself in a floating-point type.
 struct Typed {
     fxpDataTypeProp type;
     double number;

@@ -9,8 +9,8 @@
 #include <numeric>
 #include <vector>
 
-/// Elements with their descriptor. The buffer ends where they end, so that the address sanitizer sees each step beside
-/// them. Of a complex array the real and the imaginary parts take turns.
+/// An array of any type with its descriptor. The buffer has exactly the size of the elements, so that the address
+/// sanitizer detects any access beside them. In a complex array, real and imaginary parts alternate.
 class ValueArray {
 public:
     ValueArray(fxpDataTypeProp const& aType, std::vector<double> const& aValues, bool aIsComplex = false)
@@ -35,7 +35,7 @@ public:
         fTag.numElements = fTag.width =
             std::reduce(fDimensions.begin(), fDimensions.end(), std::uint64_t{1}, std::multiplies{});
     }
-    /// From now on the data are a table of pointers.
+    /// Makes the array discontiguous: `data()` then returns a table of pointers.
     void scatter()
     {
         fTag.isDiscontiguous = 1;

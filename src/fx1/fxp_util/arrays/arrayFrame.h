@@ -14,40 +14,39 @@
 #include <initializer_list>
 #include <vector>
 
-/// What all operations on arrays have in common. They check their arguments, decide once what is to be done, and then
-/// go from element to element: compute, stop if the client wants it, log, write.
+/// The parts that all array operations share. An operation checks its arguments, prepares its plans once, and then for
+/// each element computes, stops if the client asks for it, logs and writes.
 ///
-/// An input of one element serves every output element, and an empty one counts as a zero. Whatever a client answers to
-/// a failed check, nothing is read or written outside the arrays.
+/// An input of one element is used for every output element, and an empty input reads as a stored 0. Even if the client
+/// ignores a failed check, nothing outside the arrays is read or written.
 
 struct ArrayCheck {
     bool hasFailed;
     char const* message; ///< what follows the operation's name in the message's ID
 };
 
-/// Reports the failed checks until one of them stops the operation: it goes on when nothing comes back and the block
-/// holds no error.
+/// Reports the failed checks in order, until the client stops the operation. The caller may continue if this returns
+/// null and the block holds no error.
 tssvDiagnosticImpl* reportFailedChecks(fxpBlockProperties* aBlock, char const* aOperation,
                                        std::initializer_list<ArrayCheck> aChecks);
 
-/// The check of an operation that returns nothing: a diagnostic that comes back is thrown. A held error doesn't stop
-/// the next check.
+/// Reports a failed check and throws the diagnostic if the client returns one. The hold-error flag is not tested.
 void throwFailedCheck(fxpBlockProperties* aBlock, char const* aMessageId, bool aHasFailed);
 
-/// Whether an input of several elements doesn't match the output.
+/// Returns whether an input has several elements, but not as many as the output.
 inline bool differsInSize(fxpArrayProp_tag const& aIn, std::uint64_t aOutCount)
 {
     return aIn.numElements >= 2 && aIn.numElements != aOutCount;
 }
 
-/// Where an element lies; its imaginary part follows it.
+/// Returns the address of an input element; its imaginary part follows the real part.
 inline char const* elementAddress(void const* aData, fxpArrayProp_tag const& aArray, std::uint64_t aIndex)
 {
     if (aArray.isDiscontiguous != 0) return static_cast<char const* const*>(aData)[aIndex];
     return static_cast<char const*>(aData) + aIndex * aArray.elementSize * (aArray.isComplex != 0 ? 2 : 1);
 }
 
-/// The same in an output, which always lies in one piece.
+/// Returns the address of an output element. Outputs are always contiguous.
 inline char* outputAddress(void* aData, fxpArrayProp_tag const& aArray, std::uint64_t aIndex)
 {
     return static_cast<char*>(aData) + aIndex * aArray.elementSize * (aArray.isComplex != 0 ? 2 : 1);
@@ -79,13 +78,13 @@ tssvDiagnosticImpl* forEachElement(fxpBlockProperties* aBlock, std::uint64_t aCo
     return nullptr;
 }
 
-/// Runs the steps of a computation one after the other. Each tells whether the next one may follow; a value that came
-/// out is logged then.
+/// Chains the steps of a computation. Each call takes the diagnostic of one step and returns whether the operation may
+/// continue; if so, it logs the step's result, where one is given.
 ///
 ///     return step(product.apply(p, a, b), p) && step(sum.add(total, p), total);
 class LoggedSteps {
 public:
-    /// With a vector, values are collected there instead.
+    /// If `aValues` is not null, results are appended to it instead of being logged.
     LoggedSteps(fxpBlockProperties* aBlock, fxpDataTypeProp const& aLoggingType, std::vector<double>* aValues = nullptr)
         : fBlock(aBlock), fLoggingType(aLoggingType), fLogs(logsValues(aBlock)), fValues(aValues)
     {
@@ -101,10 +100,10 @@ public:
         if (fLogs) addToInstrumentationVector(fBlock, &fLoggingType, &aValue, true, fValues);
         return true;
     }
-    /// The imaginary part of a complex output that has none.
+    /// Quantizes and logs the imaginary part 0 that a real result gets in a complex output.
     bool quantizeZero(fxpScalarOversized& aZero, fxpDataTypeProp const& aType, fxpOperationChoices const& aChoices);
     bool logs() const { return fLogs; }
-    /// Of the step that stopped; null when the client holds an error.
+    /// Returns the diagnostic of the last step; it is null if that step succeeded or the client holds an error.
     tssvDiagnosticImpl* diagnostic() const { return fDiagnostic; }
 
 private:
@@ -115,12 +114,12 @@ private:
     tssvDiagnosticImpl* fDiagnostic = nullptr;
 };
 
-/// Reads an input once, from its first element to its last one, which stays.
+/// Reads an input from front to back. Past the end it keeps the last element.
 class ElementReader {
 public:
     ElementReader(void const* aData, fxpArrayProp_tag const& aArray) : fData(aData), fArray(aArray) {}
 
-    /// False behind the last element.
+    /// Reads the next element, or returns false if there is none.
     bool next()
     {
         if (fNext == fArray.numElements) return false;
@@ -129,14 +128,15 @@ public:
         if (fArray.isComplex != 0) fhpReformatThin2Fat(&imaginary, fArray.dataType, fElement + fArray.elementSize);
         return true;
     }
-    /// Reads the element of an index that is higher than any before it, and returns false if there is none.
+    /// Reads element `aIndex`, which must be higher than any index before; past the end it reads the last element.
+    /// Returns false if that one had been read already.
     bool moveTo(std::uint64_t aIndex)
     {
         if (fNext < fArray.numElements) fNext = std::min(aIndex, fArray.numElements - 1);
         return next();
     }
     fxpScalarOversizedComplex_tag value() const { return {real, imaginary}; }
-    /// Null while nothing has been read.
+    /// Returns the address of the current element, or null if none has been read.
     char const* element() const { return fElement; }
 
     fxpScalarOversized real = {}, imaginary = {};
@@ -148,7 +148,7 @@ private:
     char const* fElement = nullptr;
 };
 
-/// Writes an output, which always lies in one piece.
+/// Writes an output from front to back, one real or imaginary part at a time.
 class ElementWriter {
 public:
     ElementWriter(fxpBlockProperties* aBlock, void* aData, fxpArrayProp_tag const& aArray)
@@ -164,7 +164,7 @@ public:
         fhpReformatFat2Thin(fElement, &aValue, fArray.dataType);
         fElement += fArray.elementSize;
     }
-    /// Bits above the word included.
+    /// Copies a whole container, including the bits above the word length.
     void copy(char const* aElement)
     {
         std::memmove(fElement, aElement, fxpDataTypeProp_GetSize(fArray.dataType));

@@ -6,9 +6,9 @@
 
 #include <algorithm>
 
-/// Operations that make one output element of many input elements, along a dimension or of all of them.
+/// The frame of the operations that reduce many input elements to one, along a dimension or over the whole array.
 
-/// The input elements of one output element, by their numbers.
+/// The indices of the input elements that make up one output element.
 class CollapseRun {
 public:
     CollapseRun(fxpArrayProp_tag const& aIn, std::uint64_t aStart, std::uint64_t aSpacing, std::uint64_t aCount,
@@ -19,12 +19,12 @@ public:
     std::uint64_t size() const { return fCount; }
     std::uint64_t operator[](std::uint64_t aIndex) const
     {
-        if (fIn.numElements == 1) return 0; // one value stands for all
+        if (fIn.numElements == 1) return 0; // a scalar is expanded to any size
         return fIsRowMajor ? columnMajorIndex(aIndex) : fStart + aIndex * fSpacing;
     }
 
 private:
-    /// Where the element lies that comes next when the last dimension varies fastest.
+    /// Converts a row-major index into the column-major index of the same element.
     std::uint64_t columnMajorIndex(std::uint64_t aIndex) const
     {
         std::uint64_t index = 0, stride = fIn.numElements;
@@ -42,12 +42,12 @@ private:
     bool fIsRowMajor;
 };
 
-/// The fast road of a collapsing operation that has none.
+/// The `aFastRoad` argument for an operation without a fast road.
 inline constexpr auto kNoFastCollapse = [](CollapseShape const&, ElementFunction) { return FastOutcome(); };
 
-/// Calls `aReduce(output element, run)` for each output element in order, until something comes back or the block holds
-/// an error. Dimension -1 makes one element of the whole input, row by row if the output says so and the operation
-/// heeds it. An output that is too short gets as many elements as it has. `aFastRoad` is tried first.
+/// Calls `aReduce(output element, run)` for each output element in order, until it returns a diagnostic or the block
+/// holds an error. Dimension -1 reduces the whole input to one element, in row-major order if `aHeedsRows` and the
+/// output's `isRowMajor` are set. An output that is too short is filled only to its end. `aFastRoad` is tried first.
 template <class Reduce>
 tssvDiagnosticImpl*
 collapse(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const& aOutArray, fxpArrayProp_tag const& aIn,

@@ -20,10 +20,11 @@
 
 namespace {
 
-/// A conversion on the fast roads. Both parts of a complex element are converted alike, so it counts in parts.
+/// A conversion on the fast roads. It counts in parts, because the real and the imaginary part of a complex element are
+/// converted alike.
 ///
-/// It alternates between two steps. A run converts parts up to the first one that wraps or saturates. Since more of
-/// those may follow, the lanes then take one batch.
+/// It alternates between two steps. A plain run converts parts up to the first one that wraps or saturates. Since more
+/// overflows are likely to follow, the lanes then convert one batch.
 class FastConversion {
 public:
     /// `aZero` is the imaginary part that real inputs get in a complex output; null if they need none.
@@ -61,8 +62,8 @@ public:
     }
 
 private:
-    static constexpr std::size_t kFew = 8;     ///< so many parts are computed faster one by one than in a batch
-    static constexpr std::size_t kShort = 128; ///< and so many faster in a batch than by looking up the plain runs
+    static constexpr std::size_t kFew = 8;     ///< up to this many parts, a scalar loop beats a batch
+    static constexpr std::size_t kShort = 128; ///< up to this many, a batch beats looking up the plain runs
 
     /// Fills a block with the only element of the input.
     void repeat(char* aBlock, char const* aElement) const
@@ -73,7 +74,7 @@ private:
             std::memcpy(aBlock + filled, aBlock, std::min(filled, size - filled));
     }
 
-    /// False when the client stops the operation.
+    /// Returns false if the client stops the operation.
     bool convertBlock(char* aOut, char const* aIn, std::size_t aCount)
     {
         for (std::size_t done = 0; done < aCount;) {
@@ -103,12 +104,13 @@ private:
         return aCount;
     }
 
-    /// Converts at least one part, whatever it holds, and returns how many.
+    /// Converts at least one part, even if it overflows, and returns how many.
     std::size_t convertBatch(char* aOut, char const* aIn, std::size_t aCount)
     {
         if (fLanes) return convertInLanes(aOut, aIn, aCount, {aIn, &fReadType, fInSize}, *fLanes);
 
-        // Lanes that can't compute the cast can still fit its results, unless these are huge or not finite.
+        // If the lanes can't compute the cast, they can still wrap or saturate its results, unless those are huge or
+        // not finite.
         if (!fUnfitted && fitsLanes(*fOutArray.dataType)) fUnfitted = fRoads.unfittedRuns();
         alignas(Lane) char unfitted[sizeof(Lanes)];
         if (const std::size_t count = fUnfitted ? fUnfitted.convertLeading(aIn, unfitted, aCount) : 0)
@@ -118,7 +120,7 @@ private:
         return 1;
     }
 
-    /// Casts `aValues`, which are the inputs or what has been made of them so far.
+    /// Applies `aCast` to `aValues`: the inputs, or results that are rounded but not yet fitted.
     std::size_t convertInLanes(char* aOut, char const* aIn, std::size_t aCount, Strided const& aValues,
                                LaneCast const& aCast)
     {
@@ -159,7 +161,7 @@ private:
     fxpScalarOversized const* const fZero;
     const std::uint64_t fParts;
     const std::size_t fInSize, fOutSize; ///< of one part, with the zero that follows it
-    fxpDataTypeProp fReadType;           ///< as which the lanes read the input
+    fxpDataTypeProp fReadType;           ///< the type in which the lanes read the input
     std::optional<LaneCast> fLanes;
     PlainRuns fRuns, fUnfitted;
     tssvDiagnosticImpl* fDiagnostic = nullptr;

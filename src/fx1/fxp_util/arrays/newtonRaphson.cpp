@@ -25,7 +25,7 @@
 
 namespace {
 
-/// A step whose outcome nobody looks at: the client has heard of it.
+/// Frees the diagnostic of a step. The client has received the report, and the operation continues regardless.
 void ignore(tssvDiagnosticImpl* aDiagnostic) { tssvDiscardDiagnostic(aDiagnostic); }
 
 template <class Calc> Calc reciprocalOf(Calc aValue, unsigned int aIterations)
@@ -52,8 +52,8 @@ fxpDataTypeProp calcTypeOf(VarnexClientInterface const* aClient, fxpDataTypeProp
     return clientSupportsStrictHalf(aClient) && allowsHalf(aInType) && allowsHalf(aOutType) ? kHalfType : kSingleType;
 }
 
-/// The same on stored integers: the magnitude is taken for a fraction, shifted up to a half or more, and the result
-/// moved to where it belongs.
+/// Newton's method on stored integers. The magnitude is normalized to a fraction in [0.5, 1), inverted, and scaled
+/// back.
 class FixedReciprocal {
 public:
     FixedReciprocal(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType,
@@ -65,11 +65,11 @@ public:
           fTwo(quantized(2.0))
     {
         ignore(fProduct.prepare(aBlock, fWorkType, fWorkType, fFractionType, fRounding, fOverflow));
-        ignore(fSquare.prepare(aBlock, fWorkType, fWorkType, fWorkType, fRounding, fOverflow));
+        ignore(fRefinement.prepare(aBlock, fWorkType, fWorkType, fWorkType, fRounding, fOverflow));
         ignore(fSum.prepare(aBlock, fWorkType, fWorkType, fRounding, fOverflow));
     }
 
-    /// What the last negation of a result gave, which is all that the caller ever hears.
+    /// Returns the diagnostic of the final negation; those of all other steps are dropped.
     tssvDiagnosticImpl* apply(fxpScalarOversized& aResult, fxpScalarOversized aValue, unsigned int aIterations) const
     {
         const bool isNegative = fxp_FAT_IsNegative(&aValue, &fInType);
@@ -89,7 +89,7 @@ public:
             fxpScalarOversized product = {}, correction = fTwo;
             ignore(fProduct.apply(product, estimate, aValue));
             ignore(fSum.subtract(correction, product));
-            ignore(fSquare.apply(estimate, estimate, correction));
+            ignore(fRefinement.apply(estimate, estimate, correction));
         }
         fxpDataTypeProp type = moveBinaryPoint(estimate, scale, aIterations == 1 && isZero);
         type.isSigned = std::uint32_t(sign);
@@ -109,7 +109,7 @@ private:
     {
         ignore(fhpFsoConvertFat2Fat(fBlock, &aOut, &aOutType, aIn, &aInType, fRounding, fOverflow));
     }
-    /// Divides an estimate by 2^aScale and tells the type that it has then.
+    /// Divides the estimate by 2^aScale and returns its new type.
     fxpDataTypeProp moveBinaryPoint(fxpScalarOversized& aEstimate, int aScale, bool aIsFirstOfZero) const
     {
         const int length = fInType.wordLength, sign = isSigned(fInType);
@@ -136,7 +136,7 @@ private:
     const int fRounding, fOverflow;
     const fxpDataTypeProp fFractionType, fWorkType;
     const fxpScalarOversized fOne, fTwo;
-    ProductPlan fProduct{ProductPlan::Operation::multiply}, fSquare{ProductPlan::Operation::multiply};
+    ProductPlan fProduct{ProductPlan::Operation::multiply}, fRefinement{ProductPlan::Operation::multiply};
     SumPlan fSum;
 };
 
@@ -153,7 +153,7 @@ tssvDiagnosticImpl* fxpNRReciprocal(fxpBlockProperties* aBlock, void* aOut, fxpA
     throwFailedCheck(aBlock, "fxpCordic_slopebiasscaledinputnotsupported", !isBinaryPoint(outType));
     throwFailedCheck(aBlock, "fxpCordic_slopebiasscaledinputnotsupported", !isBinaryPoint(inType));
 
-    // `aInvert(result, input)` for all elements; what it gives for the last one.
+    // Calls `aInvert(result, input)` for all elements and returns the last element's diagnostic.
     const auto invertAll = [&](auto const& aInvert) {
         tssvDiagnosticImpl* last = nullptr;
         ElementReader reader(aIn, *aInArray);
@@ -181,7 +181,5 @@ tssvDiagnosticImpl* fxpNRReciprocal(fxpBlockProperties* aBlock, void* aOut, fxpA
             return static_cast<tssvDiagnosticImpl*>(nullptr);
         });
     };
-    const fxpDataTypeProp calcType = calcTypeOf(clientOf(aBlock), outType, inType);
-    if (isDoubleMode(calcType)) return invertIn(double{});
-    return isSingleMode(calcType) ? invertIn(float{}) : invertIn(half_t{});
+    return withCalcType(calcTypeOf(clientOf(aBlock), outType, inType), invertIn);
 }

@@ -18,8 +18,8 @@ namespace {
 
 using Complex = fxpScalarOversizedComplex_tag;
 
-/// Products in an output's type, and sums of them. The first of each is where the client hears what the types cost:
-/// without elements it hears nothing.
+/// Forms products and their sums in the output's type. Each plan is prepared at its first use, so an empty array
+/// reports nothing about its types.
 class Multiplier {
 public:
     Multiplier(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aFirstType,
@@ -82,7 +82,8 @@ ArrayCheck complexityCheck(BinaryOperands const& aOperands)
     return {aOperands.outArray.isComplex == 0 && aOperands.isAnyInputComplex(), "_outputbecomplexifeitherinputcomplex"};
 }
 
-/// The imaginary part of a complex output that real inputs don't reach.
+/// Quantizes the imaginary part 0 if the output is complex and both inputs are real. Returns false if the client stops
+/// the operation.
 bool quantizeImaginaryZero(BinaryOperands const& aOperands, LoggedSteps& aStep, fxpScalarOversized& aZero)
 {
     return aOperands.outArray.isComplex == 0 || aOperands.isAnyInputComplex() ||
@@ -160,7 +161,8 @@ tssvDiagnosticImpl* multiplyElements(char const* aName, bool aAccumulates, Binar
     return forEachElement(block, count, multiplyElement);
 }
 
-/// conj(first) * second, a term of a dot product. Each step logs the part that it works for, as that stands then.
+/// Computes conj(first) * second, one term of a dot product. After each step it logs the term's current real or
+/// imaginary part, not the partial product.
 bool multiplyConjugated(BinaryOperands const& aOperands, LoggedSteps& aStep, Multiplier& aMultiplier, Complex& aOut,
                         Complex const& aFirst, Complex const& aSecond)
 {
@@ -179,7 +181,8 @@ bool multiplyConjugated(BinaryOperands const& aOperands, LoggedSteps& aStep, Mul
                                 aStep(aMultiplier.subtract(imaginary, part), imaginary)));
 }
 
-/// Either replaces the output, in the logging type unless `aStoresDirectly`, or adds to it.
+/// Adds the matrix product to the output if `aAccumulates` is set. Otherwise it overwrites the output, in the logging
+/// type unless `aStoresDirectly` is set.
 tssvDiagnosticImpl* multiplyMatrices(char const* aName, bool aAccumulates, bool aStoresDirectly,
                                      BinaryOperands const& aOperands)
 {
@@ -277,7 +280,7 @@ public:
     }
 
 private:
-    /// Of a chain without products.
+    /// Casts the only factor of a run into the output's type.
     tssvDiagnosticImpl* castFactor(fxpScalarOversized& aPart) const
     {
         return fhpFsoConvertFat2Fat(fBlock, &aPart, fOut.dataType, aPart, fInArray.dataType, int(fChoices.rounding),
@@ -289,7 +292,7 @@ private:
     void const* const fIn;
     fxpArrayProp_tag const& fInArray;
     fxpOperationChoices const& fChoices;
-    Multiplier fFirstProduct, fNextProduct; ///< of two elements; of a product and an element
+    Multiplier fFirstProduct, fNextProduct; ///< element * element, and product * element
 };
 
 } // namespace
@@ -384,7 +387,7 @@ tssvDiagnosticImpl* fxpMultiplyCollapse(fxpBlockProperties* aBlock, void* aOut, 
                                         void const* aIn, fxpArrayProp_tag const* aInArray, int aDimension,
                                         fxpOperationChoices const* aChoices)
 {
-    // A dimension that the array doesn't have is 1.
+    // A dimension beyond the array's last one has length 1.
     if (aInArray->width == 1 ||
         (aDimension >= 0 && (aDimension >= aInArray->numDimensions || aInArray->dimensions[aDimension] == 1)))
         return fxpConvert(aBlock, aOut, aOutArray, aIn, aInArray, aChoices);

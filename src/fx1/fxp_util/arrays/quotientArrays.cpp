@@ -16,8 +16,8 @@
 
 using Complex = fxpScalarOversizedComplex_tag;
 
-/// The real and the imaginary part of a complex number by a real one, where a floating type takes part: a part that is
-/// the only one leaves 0 in the other, whatever the divisor.
+/// Divides a complex value by a real one in floating point. An imaginary part of 0 stays 0 whatever the divisor, and so
+/// does a real part of 0 if the imaginary part is not 0.
 template <class Calc>
 static std::pair<Calc, Calc> divideParts(Complex const& aFirst, fxpDataTypeProp const& aFirstType,
                                          fxpScalarOversized const& aSecond, fxpDataTypeProp const& aSecondType)
@@ -66,12 +66,13 @@ tssvDiagnosticImpl* fxpDivide(fxpBlockProperties* aBlock, void* aOut, fxpArrayPr
             return false;
         const auto divideIn = [&]<class Calc>(Calc) {
             const auto [real, imaginary] = divideParts<Calc>(aDividend, firstType, aDivisor, secondType);
-            return step(storeRealWorldValue(aBlock, quotient.fReal, type, real, rounding, overflow), quotient.fReal) &&
+            // Neither part is logged until both are stored.
+            return step(storeRealWorldValue(aBlock, quotient.fReal, type, real, rounding, overflow)) &&
                    step(storeRealWorldValue(aBlock, quotient.fImag, type, imaginary, rounding, overflow),
-                        quotient.fImag);
+                        quotient.fReal) &&
+                   step(nullptr, quotient.fImag);
         };
-        if (isDoubleMode(calcType)) return divideIn(double{});
-        return isSingleMode(calcType) ? divideIn(float{}) : divideIn(half_t{});
+        return withCalcType(calcType, divideIn);
     };
     ElementReader first(aFirst, *aFirstArray), second(aSecond, *aSecondArray);
     const auto divideElement = [&](std::uint64_t aIndex) {

@@ -12,8 +12,8 @@
 void fxpScGetRealWorldValueArray(void const* aThin, fxpDataTypeProp const* aType, std::uint64_t const& aCount,
                                  double* aOut)
 {
-    // A cast into doubles gives the same while the slope is an ordinary double, except that a cast would apply a
-    // scaling in the record of a double, single or half.
+    // A cast into double gives the real-world value as long as the slope is a normal double. The cast would also apply
+    // a scaling in the record of a double, single or half, so that scaling is removed first.
     const bool isScaled = holdsStoredInteger(*aType) || isScaledDouble(*aType);
     CastPlan plan;
     plan.prepare(nullptr, kDoubleType, isScaled ? *aType : withoutScaling(*aType), FXP_ROUND_NEAR,

@@ -15,15 +15,15 @@ namespace {
 using Complex = fxpScalarOversizedComplex_tag;
 
 struct Operation {
-    char const* name; ///< begins the IDs of its messages
+    char const* name; ///< the prefix of its message IDs
     bool isSubtracted = false;
-    bool startsAnew = false; ///< instead of with what the output holds
+    bool startsAnew = false; ///< the sum starts with the first element, not with the output's value
 };
 constexpr Operation kAccumPos = {"fxpAccumPos"}, kAccumNeg = {"fxpAccumNeg", true},
                     kSumPosCollapse = {"fxpSumPosCollapse", false, true}, kAccumPosCollapse = {"fxpAccumPosCollapse"},
                     kAccumNegCollapse = {"fxpAccumNegCollapse", true};
 
-/// Input elements on their way into a sum.
+/// Casts input elements into the output's type and adds them. Each function returns whether the operation may continue.
 class Accumulation {
 public:
     Accumulation(fxpBlockProperties* aBlock, Operation const& aOperation, fxpArrayProp_tag const& aOut,
@@ -91,7 +91,7 @@ tssvDiagnosticImpl* accumulate(Operation const& aOperation, fxpBlockProperties* 
                      : accumulation->step.diagnostic();
 }
 
-/// One element of each, whatever the arrays say.
+/// Accumulates one element, whatever sizes the descriptors give.
 tssvDiagnosticImpl* accumulateOne(Operation const& aOperation, fxpBlockProperties* aBlock, void* aOut,
                                   fxpArrayProp_tag aOutArray, void const* aIn, fxpArrayProp_tag aInArray,
                                   fxpOperationChoices const& aChoices)

@@ -26,7 +26,8 @@ void fxpCastGetNetNominalDatatypes(fxpDataTypeProp* aNetInType, fxpDataTypeProp*
     aNetInType->bias = bias;
 }
 
-/// A net slope beyond the input's format would be infinite there, but its inverse isn't.
+/// Returns whether the net slope would overflow the input's floating-point format. The cast then divides by its
+/// inverse.
 static bool exceedsFormat(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType, bool aStrictSingle)
 {
     const int exponent = aInType.fixedExponent - aOutType.fixedExponent;
@@ -35,15 +36,18 @@ static bool exceedsFormat(fxpDataTypeProp const& aOutType, fxpDataTypeProp const
     return isFloating(aInType) && exponent >= (aStrictSingle ? 127 : 1024);
 }
 
+DatatypeRules::CastScaling castScalingOf(CastMixFloatFixptRealization const& aCast)
+{
+    return {aCast.ApproachNetSlope(), aCast.ApproachNetSlopeAdjustment(), aCast.ApproachNetBias(),
+            aCast.useStrictSingle()};
+}
+
 static fxpDataTypeProp calculationType(CastMixFloatFixptRealization const& aCast)
 {
     fxpDataTypeProp const &out = *aCast.pFxpDtpY(), &in = *aCast.pFxpDtpU();
     if (isDoubleOrScaledDouble(out) || isDoubleOrScaledDouble(in)) return kDoubleType;
     if (aCast.useStrictSingle() && (isSingleMode(out) || isSingleMode(in))) return kSingleType;
-    return DatatypeRules::floatingType(
-        DatatypeRules::mixedCastPriority(in, out,
-                                         {aCast.ApproachNetSlope(), aCast.ApproachNetSlopeAdjustment(),
-                                          aCast.ApproachNetBias(), aCast.useStrictSingle()}));
+    return DatatypeRules::floatingType(DatatypeRules::mixedCastPriority(in, out, castScalingOf(aCast)));
 }
 
 CastMixFloatFixptRealization::CastMixFloatFixptRealization(fxpDataTypeProp const& aOutType,
@@ -69,7 +73,7 @@ CastMixFloatFixptRealization::CastMixFloatFixptRealization(fxpDataTypeProp const
 template <class Calc> Calc applyCastRealization(Calc aStored, CastMixFloatFixptRealization const& aCast)
 {
     const Calc slope = toCalc<Calc>(aCast.ApproachNetSlope()), bias = toCalc<Calc>(aCast.ApproachNetBias());
-    const bool isZero = aStored == Calc{}; // it stays zero, even times an infinite slope
+    const bool isZero = aStored == Calc{}; // handled apart: 0 times an infinite slope would be NaN
     if (isZero && bias == Calc{}) return aStored;
     if (aCast.UseDivApproach()) return (aStored + bias) / slope;
     return isZero ? bias : aStored * slope + bias;
@@ -77,8 +81,3 @@ template <class Calc> Calc applyCastRealization(Calc aStored, CastMixFloatFixptR
 template double applyCastRealization(double, CastMixFloatFixptRealization const&);
 template float applyCastRealization(float, CastMixFloatFixptRealization const&);
 template half_t applyCastRealization(half_t, CastMixFloatFixptRealization const&);
-
-void applyCastRealizationHalf(half_t* aOut, half_t const& aIn, CastMixFloatFixptRealization const& aCast)
-{
-    *aOut = applyCastRealization(aIn, aCast);
-}

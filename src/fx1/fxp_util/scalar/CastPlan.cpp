@@ -33,7 +33,8 @@
 
 using mpr::ExactValue;
 
-/// The value in units of 2^aExponent. So far above them nothing fits any more, however far it is.
+/// Rounds the value to a multiple of 2^aExponent and returns that multiple. A left shift is limited to `kFar` bits,
+/// which saves memory: such a value overflows every type anyway.
 static Integer roundNearby(ExactValue aValue, int aExponent, fxpModeRounding aRounding)
 {
     constexpr std::int64_t kFar = 5000;
@@ -84,23 +85,23 @@ void NetScalingStep::setSlope(fxpBlockProperties* aBlock, fxpDataTypeProp const&
 
 void NetScalingStep::setBias(fxpBlockProperties* aBlock, double aBias)
 {
-    // An unsigned target subtracts the magnitude, which is what gets rounded.
+    // An unsigned output subtracts the magnitude of a negative bias, so the magnitude is what is rounded.
     const bool isSubtracted = aBias < 0.0 && !isSigned(fOutType);
     const double magnitude = isSubtracted ? -aBias : aBias;
 
-    // What is added isn't cut to the output's word: the sum may lie within it.
+    // The bias is not limited to the output's range, because the sum may still fit.
     constexpr double kMost = std::numeric_limits<double>::max();
     const ExactValue exact = mpr::exactFloat(std::isnan(aBias) ? 0.0 : std::clamp(magnitude, -kMost, kMost));
     const Integer rounded = roundNearby(exact, fOutType.fixedExponent, FXP_ROUND_NEAR);
     fBias = isSubtracted ? -rounded : rounded;
 
-    // The client hears how far that constant is from the ideal one, so it is examined in a type that holds it.
+    // The diagnostic compares the constant that is really added with the ideal one, so it needs a type that holds it.
     fxpDataTypeProp constantType = exact.type;
     constantType.fixedExponent = std::max(constantType.fixedExponent, fOutType.fixedExponent);
     fBiasConstant = examine(aBlock, magnitude, constantType, magnitude);
 }
 
-/// The fraction stands for the whole net slope, powers of two included: integers are divided.
+/// The fraction is the whole net slope, including its power of two, so this divides plain integers.
 mpr::Quotient NetScalingStep::divide(Integer const& aProduct, fxpDataTypeProp const& aType) const
 {
     const fxpDataTypeProp type = withoutScaling(aType);
@@ -128,7 +129,7 @@ tssvDiagnosticImpl* NetScalingStep::reportConstants(fxpBlockProperties* aBlock) 
     return nullptr;
 }
 
-/// Slope and bias are rounded each for itself, and only their sum has to fit.
+/// The scaled value and the bias are rounded separately; only their sum has to fit the output.
 Integer NetScalingStep::scaleAndAddBias(Integer const& aProduct) const
 {
     const Integer scaled = fDenominator ? divide(aProduct, makeFixedPoint(true, int(aProduct.length()) + 2)).value
@@ -212,7 +213,7 @@ tssvDiagnosticImpl* CastPlan::applyFloating(fxpScalarOversized const& aIn, Store
     const auto inItsPrecision = [&] {
         if (fFloating->CalcUseSingle()) {
             const float stored = fatStoredTo<float>(aIn, fInType);
-            if (!exceedsSingle(stored, fFloating->ApproachNetSlope())) return scaleAndStore(stored);
+            if (!exceedsCalcType(stored, fFloating->ApproachNetSlope())) return scaleAndStore(stored);
         } else if (!fFloating->CalcUseDouble()) {
             const half_t stored = fatStoredTo<half_t>(aIn, fInType), scaled = applyCastRealization(stored, *fFloating);
             if (!exceedsHalf(stored, scaled, fOutType)) return aStore(*fFloating->pFxpDtpYNet(), scaled);

@@ -14,7 +14,7 @@
 #include <string>
 
 /// One step of a cast between fixed-point types: the stored integer times the net slope, plus the net bias, fitted into
-/// the output type. All that depends on the types alone is found once.
+/// the output type. The constructor computes everything that depends on the types alone.
 class NetScalingStep {
 public:
     NetScalingStep(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType,
@@ -24,14 +24,14 @@ public:
     /// The same step on a stored integer of any size, without fitting the result.
     tssvDiagnosticImpl* applyUnlimited(fxpBlockProperties* aBlock, Integer& aValue) const;
 
-    /// A step that is stored = round(x * factor * 2^up) + bias.
+    /// Describes a step that computes round(x * factor * 2^up) + bias.
     struct Plain {
         Integer factor;
         std::int64_t up;
         Integer bias;
         fxpModeRounding rounding;
     };
-    /// Nothing for a step that does more, or reports more than wraps and saturations.
+    /// Returns nothing if the step divides, has a factor that is not positive, or reports an inexact constant.
     std::optional<Plain> plainForm() const;
     fxpDataTypeProp const& outType() const { return fOutType; }
 
@@ -46,30 +46,30 @@ private:
     tssvDiagnosticImpl* reportConstants(fxpBlockProperties* aBlock) const;
     tssvDiagnosticImpl* applyLong(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, Int128 aStored) const;
 
-    fxpDataTypeProp fInType; ///< both without slope adjustment and bias
+    fxpDataTypeProp fInType; ///< this and the output type have no slope adjustment and no bias
     fxpDataTypeProp fOutType;
     fxpModeRounding fRounding;
     fxpModeOverflow fOverflow;
     Integer fFactor = 1;                 ///< the net slope up to a power of two
-    std::optional<Integer> fDenominator; ///< makes the factor a fraction: the whole net slope
+    std::optional<Integer> fDenominator; ///< if set, factor / denominator is the whole net slope
     std::optional<Integer> fBias;        ///< in units of the output
-    fxpDataTypeProp fProductType;        ///< of input and factor
-    bool fIsSimple;                      ///< one product that a machine integer holds, and nothing to tell
+    fxpDataTypeProp fProductType;        ///< of the input times the factor
+    bool fIsSimple;                      ///< the product fits 128 bits; no division, bias or inexact slope
     NetScalingConstant fSlopeConstant, fBiasConstant;
 };
 
-/// How values of one type become values of another, decided once for as many as there are. The types and the block's
-/// client must not change meanwhile.
+/// A cast between two types, prepared once and applied to any number of values. The block's client and its settings
+/// must not change in between.
 class CastPlan {
 public:
-    /// Comes first, and once. Not null when the choice of types met an error; the plan can't be used then.
+    /// Must be called once, before anything else. If it returns a diagnostic, the plan must not be used.
     tssvDiagnosticImpl* prepare(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType,
                                 fxpDataTypeProp const& aInType, int aRounding, int aOverflow);
 
-    /// Whether both types are the same.
+    /// Returns whether the two types are the same.
     bool isCopy() const { return fRoad == Road::copy; }
 
-    /// Not null when the client wants the operation to stop. Both may be the same value.
+    /// Returns the diagnostic with which the client stopped the cast, or null. `aOut` and `aIn` may be the same object.
     tssvDiagnosticImpl* apply(fxpScalarOversized& aOut, fxpScalarOversized const& aIn) const;
     /// Casts a stored integer in place with the roundings of `apply`, but doesn't limit it to any range, so nothing
     /// wraps or saturates. Neither type may be floating.
@@ -78,7 +78,7 @@ public:
     tssvDiagnosticImpl* applyUnlimited(Integer& aOut, fxpScalarOversized const& aIn) const;
 
 private:
-    // These do the same for many values at once.
+    // The fast loops build their own form of the cast from these members.
     friend class PlainRuns;
     friend class CastMap;
 
@@ -93,7 +93,7 @@ private:
     int fOverflow = 0;
     Road fRoad = Road::copy;
     std::optional<CastMixFloatFixptRealization> fFloating;
-    std::string fLostSlope; ///< the text of a net slope that is 0 as a double, if the client is to hear of it
-    std::optional<NetScalingStep> fFirst; ///< only when there are two
+    std::string fLostSlope;               ///< the text to report for a net slope that underflowed to 0, else empty
+    std::optional<NetScalingStep> fFirst; ///< into the intermediate type, if the cast needs one
     std::optional<NetScalingStep> fLast;
 };

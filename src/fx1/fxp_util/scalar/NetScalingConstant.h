@@ -5,8 +5,8 @@
 
 #include <ktvarnex/type_basic/fxpScalarOversized.h>
 
-/// How a constant of a cast, a slope or a bias, differs from the ideal one. That is costly to find, so it is found
-/// once, and the client hears of it at each element.
+/// How the quantized slope or bias of a cast differs from the ideal one. The comparison is costly, so it is made once
+/// and its result is reported for each element.
 struct NetScalingConstant {
     FxpConversionLoss loss = FXP_LOSS_NONE;
     double quantized = 0.0, ideal = 0.0;
@@ -17,9 +17,9 @@ struct NetScalingConstant {
     }
 };
 
-/// Whether anybody would hear of a constant that isn't ideal.
+/// Returns whether the block reports inexact constants at all.
 bool hearsOfNetScaling(fxpBlockProperties const* aBlock);
 
-/// Finds no difference where nobody would hear of one.
+/// Compares a quantized constant with the ideal one. Returns "no loss" at once if the block reports no constants.
 NetScalingConstant examineNetScaling(fxpBlockProperties const* aBlock, fxpScalarOversized const& aQuantized,
                                      fxpDataTypeProp const& aType, double aIdeal);

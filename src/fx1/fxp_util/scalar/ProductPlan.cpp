@@ -70,7 +70,7 @@ tssvDiagnosticImpl* ProductPlan::prepare(fxpBlockProperties* aBlock, fxpDataType
     return diagnostic;
 }
 
-/// Operands and result go through types that hold them without slope and bias.
+/// Prepares casts of the operands and the result through binary-point types.
 tssvDiagnosticImpl* ProductPlan::removeBiases()
 {
     struct {
@@ -86,8 +86,8 @@ tssvDiagnosticImpl* ProductPlan::removeBiases()
     return nullptr;
 }
 
-/// The stored integers are combined as they are; powers of two go into an exponent, and what is left of the slopes into
-/// a cast of the result.
+/// Folds the three slope adjustments into one net slope. Its power of two moves into an operand's exponent, and a cast
+/// of the result applies the rest. The operands need no cast.
 tssvDiagnosticImpl* ProductPlan::removeSlopes()
 {
     const bool divides = fOperation == Operation::divide;
@@ -121,7 +121,7 @@ tssvDiagnosticImpl* ProductPlan::removeSlopes()
         fSecondType.fixedExponent += divides ? exponent : -exponent;
     if (outType.slopeAdjustmentFactor == 1.0) return nullptr;
 
-    // The slope is at least 1: one exponent higher, the result still has room.
+    // The final cast divides by a slope in [1, 2), so the value before it needs twice the range: raise the exponent.
     ++fResultType.fixedExponent;
     if (!divides)
         fResultType.fixedExponent =
@@ -138,8 +138,7 @@ auto ProductPlan::applyFloating(fxpScalarOversized const& aFirst, fxpScalarOvers
                    second = fatToRealWorld<Calc>(aSecond, fSecondType);
         return aStore(Calc(fOperation == Operation::divide ? first / second : second * first));
     };
-    if (isDoubleMode(fCalcType)) return inPrecisionOf(0.0);
-    return isSingleMode(fCalcType) ? inPrecisionOf(0.0F) : inPrecisionOf(half_t{});
+    return withCalcType(fCalcType, inPrecisionOf);
 }
 
 tssvDiagnosticImpl* ProductPlan::castOperands(fxpScalarOversized& aFirst, fxpScalarOversized& aSecond) const
@@ -157,7 +156,7 @@ tssvDiagnosticImpl* ProductPlan::divideByZero(fxpScalarOversized& aOut, double a
     return storeRealWorldValue(fBlock, aOut, fOutType, quotient, fRounding, fOverflow);
 }
 
-/// The stored integer with its power of two.
+/// Returns the stored integer with its type, for use with binary-point scaling only.
 static mpr::ExactValue binaryPointValue(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)
 {
     return {Integer::ofStored(loadStored(aValue, aType), isSigned(aType)), aType};

@@ -4,16 +4,16 @@
 
 #include <optional>
 
-/// Products and quotients of values of any types in a third one, decided once for many.
+/// A product or quotient of two types into a third, prepared once and applied to any number of values.
 ///
-/// With types that only a power of two scales the result is exact up to one rounding. Other slopes cost a cast of the
-/// result, and biases casts of the operands as well; each of them rounds for itself.
+/// With binary-point types the result is exact up to one rounding. Other slopes add a cast of the result, and biases
+/// add casts of the operands as well; each cast rounds.
 class ProductPlan {
 public:
     enum class Operation { multiply, divide };
     explicit ProductPlan(Operation aOperation) : fOperation(aOperation) {}
 
-    /// Not null when the choice of types met an error; the plan can't be used then.
+    /// Must be called once, before `apply`. If it returns a diagnostic, the plan must not be used.
     tssvDiagnosticImpl* prepare(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType,
                                 fxpDataTypeProp const& aFirstType, fxpDataTypeProp const& aSecondType, int aRounding,
                                 int aOverflow);
@@ -49,7 +49,7 @@ private:
     bool fHardwareFloors = false;
 };
 
-/// Gives an operand or result a type without slope and bias, and prepares the cast into that type or, for a result,
-/// back.
+/// Replaces `aType` by a binary-point type that covers it, and prepares the cast into that type or, for a result, out
+/// of it.
 tssvDiagnosticImpl* prepareRadixCast(fxpBlockProperties* aBlock, fxpDataTypeProp& aType, std::optional<CastPlan>& aCast,
                                      bool aIsResult, int aRounding, int aOverflow);

@@ -15,8 +15,8 @@
 #include <cmath>
 #include <vector>
 
-/// As the target's integers hold it: a power of two exactly, where one of them is long enough, anything else with the
-/// precision of the longest.
+/// Chooses the type of the dividend among the target's integers. A power of two gets the shortest one that holds it;
+/// any other value gets the longest, with the best precision.
 static fxpDataTypeProp constantType(fxpBlockProperties* aBlock, double aIdeal, bool aIsSigned)
 {
     std::vector<int> widths;
@@ -69,7 +69,7 @@ tssvDiagnosticImpl* ReciprocalPlan::apply(fxpScalarOversized& aOut, fxpScalarOve
     diagnostic = fExamined.report(fBlock, FXP_NET_SLOPE);
     if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
     if (!fOutCast) return fDivision.apply(aOut, fConstant, in);
-    // As in ProductPlan, a division by zero gives the output's own limit, which takes no cast.
+    // As in ProductPlan, a division by zero stores the output's own limit and skips the cast.
     if (loadBits(in) == 0)
         return storeQuotient(fBlock, aOut, fOutType, mpr::divideByZero(false, fOutType), FXP_OVERFLOW_SATURATE);
     diagnostic = fDivision.apply(out, fConstant, in);

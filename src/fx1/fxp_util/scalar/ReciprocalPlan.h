@@ -9,23 +9,23 @@ struct PlainReciprocal {
     int exponent;
 };
 
-/// One divided by values of any type, decided once for many. With fixed-point types a constant, which also holds both
-/// slopes, is divided by the stored integer.
+/// The reciprocal of one type into another, prepared once and applied to any number of values. In fixed point, a
+/// constant that contains both slopes is divided by the stored integer.
 class ReciprocalPlan {
 public:
     tssvDiagnosticImpl* prepare(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType,
                                 fxpDataTypeProp const& aInType, int aRounding, int aOverflow);
     tssvDiagnosticImpl* apply(fxpScalarOversized& aOut, fxpScalarOversized const& aIn) const;
 
-    /// Nothing for a plan that does more than that one division, or reports its constant.
+    /// Returns nothing if the plan casts its input or output, or reports an inexact constant.
     std::optional<PlainReciprocal> plainForm() const;
 
 private:
     fxpBlockProperties* fBlock = nullptr;
     fxpDataTypeProp fOutType = {};
-    std::optional<CastPlan> fInCast, fOutCast; ///< of types with a bias
+    std::optional<CastPlan> fInCast, fOutCast; ///< only for a type with a bias
     fxpScalarOversized fConstant = {};
     int fConstantExponent = 0;
-    NetScalingConstant fExamined; ///< the same constant, as the client may hear of it
+    NetScalingConstant fExamined; ///< how that constant differs from the ideal one
     ProductPlan fDivision{ProductPlan::Operation::divide};
 };

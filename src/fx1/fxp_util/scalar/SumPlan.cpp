@@ -70,9 +70,9 @@ tssvDiagnosticImpl* accumulateStored(fxpBlockProperties* aBlock, fxpScalarOversi
 tssvDiagnosticImpl* SumPlan::apply(fxpScalarOversized& aAccumulator, fxpScalarOversized const& aOperand,
                                    bool aIsSubtracted) const
 {
-    if (isDoubleMode(fCalcType)) return applyFloating<double>(aAccumulator, aOperand, aIsSubtracted);
-    if (isSingleMode(fCalcType)) return applyFloating<float>(aAccumulator, aOperand, aIsSubtracted);
-    if (isHalf(fCalcType)) return applyFloating<half_t>(aAccumulator, aOperand, aIsSubtracted);
+    if (isFloating(fCalcType))
+        return withCalcType(
+            fCalcType, [&]<class Calc>(Calc) { return applyFloating<Calc>(aAccumulator, aOperand, aIsSubtracted); });
 
     fxpScalarOversized cast;
     tssvDiagnosticImpl* const diagnostic = fCast.apply(cast, aOperand);

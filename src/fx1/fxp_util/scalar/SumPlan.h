@@ -2,13 +2,13 @@
 
 #include "fx1/fxp_util/scalar/CastPlan.h"
 
-/// Sums in the type of one of their operands, the accumulator, decided once for many.
+/// A sum in the type of an accumulator, prepared once and applied to any number of values.
 ///
-/// The other operand is cast into the accumulator's scaling first; after that only the range matters. Floating
-/// accumulators add in their own precision.
+/// The operand is cast into the accumulator's scaling first; the addition itself is exact but can overflow.
+/// Floating-point accumulators add in their own precision.
 class SumPlan {
 public:
-    /// Not null when the choice of types met an error; the plan can't be used then.
+    /// Must be called once, before anything else. If it returns a diagnostic, the plan must not be used.
     tssvDiagnosticImpl* prepare(fxpBlockProperties* aBlock, fxpDataTypeProp const& aType,
                                 fxpDataTypeProp const& aOperandType, int aRounding, int aOverflow);
 
@@ -33,11 +33,11 @@ private:
     fxpBlockProperties* fBlock = nullptr;
     fxpDataTypeProp fType = {}, fOperandType = {};
     int fRounding = 0, fOverflow = 0;
-    fxpDataTypeProp fCalcType = {}; ///< of a floating accumulator
-    CastPlan fCast;                 ///< of any other one: the operand into its scaling, without the bias
+    fxpDataTypeProp fCalcType = {}; ///< only for a floating-point accumulator
+    CastPlan fCast;                 ///< otherwise: casts the operand into the accumulator's type, without bias
 };
 
-/// The step after the cast: adds or subtracts a stored integer of the accumulator's type, but for the bias.
+/// Adds or subtracts a stored integer that already has the accumulator's word length and slope.
 tssvDiagnosticImpl* accumulateStored(fxpBlockProperties* aBlock, fxpScalarOversized& aAccumulator,
                                      fxpDataTypeProp const& aType, fxpScalarOversized const& aOperand, int aOverflow,
                                      bool aIsSubtracted);

@@ -4,11 +4,11 @@
 
 #include <cstdint>
 
-/// Stored integers as words of 32 bits, the lowest first.
+/// Access to a stored integer as four 32-bit words, the least significant first.
 
-/// One word, sign-extended. Behind the last one there is only the sign, and nothing is written.
+/// Returns word `aIndex`, sign-extended. A word above the type consists of sign bits only.
 unsigned int fxpGetU32BitRegionOfWords(std::uint32_t const* aWords, fxpDataTypeProp const* aType, unsigned int aIndex);
 
-/// Gives the word as it reads afterwards.
+/// Writes word `aIndex` and returns it as it reads afterwards. An index above 3 writes nothing.
 unsigned int fxpSetU32BitRegionOfWords(std::uint32_t* aWords, fxpDataTypeProp const* aType, unsigned int aValue,
                                        unsigned int aIndex);

@@ -3,7 +3,7 @@
 #include "fx1/fxp_util/scalar/bitRegions.h"
 #include "type_basic/storedBits.h"
 
-/// Replaces the words of a type by what `aCombine` makes of them and the other value's.
+/// Sets each 32-bit word that the type occupies to `aCombine(first word, second word)`.
 template <class Combine>
 static void combineWords(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst, fxpScalarOversized const& aSecond,
                          fxpDataTypeProp const& aType, Combine const& aCombine)

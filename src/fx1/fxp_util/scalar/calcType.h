@@ -10,10 +10,14 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <limits>
 #include <type_traits>
 
-/// Double, single and half behind one set of names, so that a computation is written once and still rounds each step in
-/// its own format.
+/// Helpers for templates on `Calc` (double, float or half_t), so that a computation is written once and still rounds
+/// each step in its own format.
+
+/// A double holds every integer of this many bits exactly.
+inline constexpr int kDoubleDigits = std::numeric_limits<double>::digits;
 
 inline double asDouble(double aValue) { return aValue; }
 inline double asDouble(float aValue) { return aValue; }
@@ -27,13 +31,20 @@ template <class Calc> Calc toCalc(double aValue)
         return Calc(aValue);
 }
 
-/// Whether singles would lose a value on the way from a stored value to its product with a slope: the slope narrows to
-/// 0 or infinity, or the stored value is infinite as a single. The product may still be an ordinary single, so such a
-/// value is computed in double and rounded once.
-inline bool exceedsSingle(float aStored, double aSlope)
+/// Calls `aFunction` with a zero of the C++ type that matches `aCalcType`: double, float or half_t.
+template <class Function> auto withCalcType(fxpDataTypeProp const& aCalcType, Function const& aFunction)
 {
-    const float slope = float(aSlope);
-    return std::isinf(aStored) || slope == 0.0F || std::isinf(slope);
+    if (isDoubleMode(aCalcType)) return aFunction(double{});
+    return isSingleMode(aCalcType) ? aFunction(float{}) : aFunction(half_t{});
+}
+
+/// Returns whether `Calc` would lose the product of a stored value and a slope: the slope narrows to 0 or infinity, or
+/// the stored value to infinity. The product itself may well fit `Calc`, so callers compute it in double and round
+/// once.
+template <class Calc> bool exceedsCalcType(Calc aStored, double aSlope)
+{
+    const double slope = asDouble(toCalc<Calc>(aSlope));
+    return std::isinf(asDouble(aStored)) || slope == 0.0 || std::isinf(slope);
 }
 
 /// Whether scaling a finite half overflowed in half although the output's word holds larger integers than a half does:
@@ -44,11 +55,11 @@ inline bool exceedsHalf(half_t aIn, half_t aScaled, fxpDataTypeProp const& aOutT
            aOutType.wordLength - isSigned(aOutType) > 15;
 }
 
-/// A word times a power of two. A single is rounded before it is scaled, as the target does it.
+/// Returns aWord * 2^aExponent. For a float the word is rounded before it is scaled, as the target does it.
 template <class Calc> Calc scaledWord(std::uint64_t aWord, int aExponent)
 {
     if constexpr (std::is_same_v<Calc, half_t>) {
-        // Cut to the bits of a half first: a double would round a second time.
+        // Round to the precision of a half first; going through a double would round twice.
         const int drop = std::max({0, topBit(aWord) - 10, -24 - aExponent});
         const std::uint64_t kept = mpr::shiftRounded(aWord, drop, FXP_ROUND_CONVERGENT);
         return toCalc<half_t>(std::ldexp(double(kept), aExponent + drop));
@@ -57,7 +68,7 @@ template <class Calc> Calc scaledWord(std::uint64_t aWord, int aExponent)
     }
 }
 
-/// A stored integer times a power of two, 64 bits at a time, from the lowest up: each step rounds.
+/// Returns aStored * 2^aExponent. The 64-bit words are converted and added from the lowest up, and each step rounds.
 template <class Calc> Calc scaledInteger(Int128 aStored, bool aIsSigned, int aExponent)
 {
     const bool isNegative = aIsSigned && aStored < 0;
@@ -77,7 +88,8 @@ template <class Calc> Calc scaledInteger(Integer const& aStored, int aExponent)
     return aStored < 0 ? -sum : sum;
 }
 
-/// Takes the bias and the slope adjustment of a fixed-point type out of a real-world value. Infinities stay.
+/// Removes the bias and the slope adjustment of a fixed-point type from a real-world value. Infinities and NaN are
+/// returned unchanged.
 template <class Calc> double withoutSlopeAndBias(Calc aValue, fxpDataTypeProp const& aType)
 {
     const double value = asDouble(aValue);

@@ -67,7 +67,7 @@ template <class Calc> void FloatElementCast::applyIn(void* aOut, void const* aIn
     fxpDataTypeProp const& outType = *fRealization.pFxpDtpY();
     const Calc stored = loadCalcValue<Calc>(in);
     if constexpr (std::is_same_v<Calc, float>)
-        if (exceedsSingle(stored, fRealization.ApproachNetSlope())) return applyIn<double>(aOut, aIn);
+        if (exceedsCalcType(stored, fRealization.ApproachNetSlope())) return applyIn<double>(aOut, aIn);
     const Calc value = applyCastRealization(stored, fRealization);
     if constexpr (std::is_same_v<Calc, half_t>)
         if (exceedsHalf(stored, value, outType)) return applyIn<double>(aOut, aIn);

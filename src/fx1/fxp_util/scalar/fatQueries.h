@@ -8,9 +8,10 @@ bool fxp_FAT_IsZero(fxpScalarOversized const* aValue, fxpDataTypeProp const* aTy
 
 bool fxp_FAT_IsNegative(fxpScalarOversized const* aValue, fxpDataTypeProp const* aType);
 
-/// 1, 0, -1, or 2 with a NaN. Different slopes or biases are compared as doubles.
+/// Returns 1, 0 or -1, or 2 if either value is NaN. Values with different slope adjustments or biases are compared as
+/// doubles.
 int fxp_FAT_ValueCompareAnyDT(fxpScalarOversized const* aFirst, fxpDataTypeProp const* aFirstType,
                               fxpScalarOversized const* aSecond, fxpDataTypeProp const* aSecondType);
 
-/// 1, 0 or -1, or the nearest value that the type holds.
+/// Returns the sign of `aSign` (1, 0 or -1) as the nearest value of the type.
 fxpScalarOversized quantizeTruth(int aSign, fxpDataTypeProp const& aType);

@@ -1,5 +1,6 @@
 #include <ktvarnex/fx1/fxp_util/scalar/fatTests.h>
 
+#include "fx1/fxp_util/scalar/calcType.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "ownNames.h"
@@ -11,10 +12,7 @@
 
 #include <cmath>
 
-/// A double holds every stored integer of so many bits.
-static constexpr int kExactInDouble = 53;
-
-/// The stored integer decides alone.
+/// Returns whether the stored integer has the sign of the real-world value.
 static bool isUnbiased(fxpDataTypeProp const& aType) { return isFixedPointOrBoolean(aType) && aType.bias == 0.0; }
 
 bool fxpDataTypeCanRepresentZero(fxpDataTypeProp const* aType)
@@ -34,7 +32,7 @@ bool fxpScValueIsZero(fxpBlockProperties*, void const* aThin, fxpDataTypeProp co
 bool fxp_FAT_IsZero(fxpScalarOversized const* aValue, fxpDataTypeProp const* aType)
 {
     if (isUnbiased(*aType)) return loadBits(*aValue) == 0;
-    if (aType->wordLength <= kExactInDouble) return fhpConvertFat2RwvDbl(aValue, aType) == 0.0;
+    if (aType->wordLength <= kDoubleDigits) return fhpConvertFat2RwvDbl(aValue, aType) == 0.0;
     if (!fxpDataTypeCanRepresentZero(aType)) return false;
     fxpScalarOversized zero;
     fhpDtpZeroRwv2Oversized(aType, &zero);
@@ -44,7 +42,7 @@ bool fxp_FAT_IsZero(fxpScalarOversized const* aValue, fxpDataTypeProp const* aTy
 bool fxp_FAT_IsNegative(fxpScalarOversized const* aValue, fxpDataTypeProp const* aType)
 {
     if (isUnbiased(*aType)) return isStoredNegative(*aValue, *aType);
-    if (aType->wordLength > kExactInDouble && hasExactValues(*aType)) return exactValue(*aValue, *aType).value < 0;
+    if (aType->wordLength > kDoubleDigits && hasExactValues(*aType)) return exactValue(*aValue, *aType).value < 0;
     return fhpConvertFat2RwvDbl(aValue, aType) < 0.0;
 }
 

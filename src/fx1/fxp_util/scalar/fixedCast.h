@@ -10,10 +10,10 @@
 
 #include <cmath>
 
-/// Where every conversion into a fixed-point type ends. The scalar operations on fat values tell the block's client
-/// what happened and return what it wants returned; null means that all went on. The block context may be null.
+/// The last steps of every operation with a fixed-point result: storing it and reporting its event. A function returns
+/// the client's diagnostic, or null. The block may be null.
 
-/// Tells the client of a wrap, a saturation or a division by zero.
+/// Reports a wrap, a saturation or a division by zero.
 inline tssvDiagnosticImpl* reportEvent(fxpBlockProperties* aBlock, mpr::Event aEvent)
 {
     switch (aEvent) {
@@ -33,28 +33,29 @@ inline Int128 loadStored(fxpScalarOversized const& aValue, fxpDataTypeProp const
     return isSigned(aType) ? signExtend(bits, storedLength(aType)) : Int128(bits);
 }
 
-/// Whether `exactValue` can be asked for values of a type: they are stored integers under a finite scaling.
+/// Returns whether `exactValue` accepts the type: it is fixed point or boolean, with a finite slope and bias.
 inline bool hasExactValues(fxpDataTypeProp const& aType)
 {
     return isFixedPointOrBoolean(aType) && std::isfinite(aType.slopeAdjustmentFactor) && std::isfinite(aType.bias);
 }
 
-/// A fat value under its whole scaling, without rounding.
+/// Returns the real-world value of a fat value exactly.
 inline mpr::ExactValue exactValue(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)
 {
     return mpr::scale(Integer::ofStored(loadStored(aValue, aType), isSigned(aType)), aType);
 }
 
-/// Casts round down where the mode is none of the seven.
+/// Returns the rounding mode of a cast; an unknown mode rounds down.
 inline fxpModeRounding castRounding(int aRounding)
 {
     return unsigned(aRounding) > FXP_ROUND_CONVERGENT ? FXP_ROUND_FLOOR : fxpModeRounding(aRounding);
 }
 
-/// Under wrap the client hears of each bit of a quotient that has no place in the type.
+/// Stores a quotient and reports its event. A wrap is reported `aQuotient.overflows` times, anything else once.
 tssvDiagnosticImpl* storeQuotient(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpDataTypeProp const& aOutType,
                                   mpr::Quotient const& aQuotient, fxpModeOverflow aOverflow);
-/// A product of more than 128 bits that wraps is cut to these first: the client may hear of it twice.
+/// Fits and stores a product. Under wrap, one of more than 128 bits is first wrapped to 128, so it may be reported
+/// twice.
 tssvDiagnosticImpl* storeLongProduct(fxpBlockProperties* aBlock, fxpScalarOversized& aOut,
                                      fxpDataTypeProp const& aOutType, mpr::ExactValue aProduct,
                                      fxpModeRounding aRounding, fxpModeOverflow aOverflow);

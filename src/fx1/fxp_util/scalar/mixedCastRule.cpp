@@ -1,6 +1,7 @@
 #include <ktvarnex/fx1/fxp_util/scalar/mixedCastRule.h>
 
 #include "dataTypeUtil/promotionSteps.h"
+#include "fx1/fxp_util/scalar/floatingCast.h"
 
 namespace DatatypeRules {
 
@@ -29,8 +30,7 @@ private:
 std::unique_ptr<FloatingPointPromotionRule>
 makeFloatingPointPromotionMixedCastRule(CastMixFloatFixptRealization const& aCast)
 {
-    return std::make_unique<MixedCastRule>(CastScaling{aCast.ApproachNetSlope(), aCast.ApproachNetSlopeAdjustment(),
-                                                       aCast.ApproachNetBias(), aCast.useStrictSingle()});
+    return std::make_unique<MixedCastRule>(castScalingOf(aCast));
 }
 
 } // namespace DatatypeRules

@@ -3,6 +3,7 @@
 #include "client/clientQueries.h"
 #include "fx1/fxp_util/scalar/CastPlan.h"
 #include "fx1/fxp_util/scalar/NetScalingConstant.h"
+#include "fx1/fxp_util/scalar/calcType.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "mpr/exact/element.h"
 #include "ownNames.h"
@@ -27,12 +28,12 @@ struct Typed {
     double realWorld() const { return fhpConvertFat2RwvDbl(&value, &type); }
 };
 
-/// Whether two types hold the same value. Long words need more than their doubles.
+/// Returns whether two values are equal. Equal doubles prove that only for short words; for long ones the first value
+/// is also cast into the second type, rounding both up and down.
 bool representsExactly(Typed const& aFirst, Typed const& aSecond)
 {
-    constexpr int kExactInDouble = 53;
     if (aFirst.realWorld() != aSecond.realWorld()) return false;
-    if (aSecond.type.wordLength < kExactInDouble) return true;
+    if (aSecond.type.wordLength < kDoubleDigits) return true;
     for (const fxpModeRounding side : {FXP_ROUND_CEIL, FXP_ROUND_FLOOR}) {
         fxpScalarOversized cast = {};
         fhpFsoConvertFat2Fat(nullptr, &cast, &aSecond.type, aFirst.value, &aFirst.type, int(side), FXP_OVERFLOW_WRAP);
@@ -64,7 +65,7 @@ bool isExactByValue(Typed const& aConverted, Typed const& aOriginal)
     if (originalFloats) return representsExactly(aOriginal, aConverted);
     if (convertedFloats) return representsExactly(aConverted, aOriginal);
 
-    // Scalings that differ are compared as doubles, as long as these tell everything.
+    // Values with different scalings are compared as doubles, provided that a double represents each of them.
     const double converted = aConverted.realWorld(), original = aOriginal.realWorld();
     fxpScalarOversized convertedFat = {}, originalFat = {};
     convertedFat.FltPt = converted;

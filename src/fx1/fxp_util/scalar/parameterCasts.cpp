@@ -17,14 +17,14 @@ using TSTypeSys::DataTypeTable;
 
 namespace {
 
-/// What is said about a parameter, once in a call.
+/// One kind of message about a parameter; a call reports it at most once.
 struct ParameterReport {
     char const* messageId;
     int (DataTypeTable::*level)() const;
     bool isDone = false;
 };
 
-/// One call: its flags, and a client that hears of no wraps meanwhile.
+/// The state of one call. While it lives, the client reports no wraps and saturations.
 class ParameterCast {
 public:
     ParameterCast(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType,
@@ -34,7 +34,7 @@ public:
     }
     tssvDiagnosticImpl* castParameter(char* aOut, void const* aIn);
     tssvDiagnosticImpl* castBitMask(char* aOut, void const* aIn);
-    /// Casts all elements, of a complex array the real and the imaginary parts in turn.
+    /// Applies `aCast` to all elements; in a complex array, to the real and the imaginary part of each.
     tssvDiagnosticImpl* castAll(char* aOut, cxArray_tag const& aIn,
                                 tssvDiagnosticImpl* (ParameterCast::*aCast)(char*, void const*));
 
@@ -110,7 +110,7 @@ tssvDiagnosticImpl* ParameterCast::castBitMask(char* aOut, void const* aIn)
 tssvDiagnosticImpl* ParameterCast::castAll(char* aOut, cxArray_tag const& aIn,
                                            tssvDiagnosticImpl* (ParameterCast::*aCast)(char*, void const*))
 {
-    // A long stored integer takes several rows of the host.
+    // A stored integer of more than 64 bits occupies several rows of the host array.
     const int words = isFixedPoint(fInType) ? (fInType.wordLength - 1) / fxpGetChunkSizeOfHost() + 1 : 1;
     const std::uint64_t count = cxGetN(aIn) * (aIn.dimensions[0] / std::uint64_t(words)) * (aIn.isComplex ? 2 : 1);
     char const* in = cxGetData(aIn);

@@ -2,6 +2,7 @@
 
 #include "fx1/fxp_util/scalar/ProductPlan.h"
 #include "fx1/fxp_util/scalar/SumPlan.h"
+#include "fx1/fxp_util/scalar/calcType.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "ownNames.h"
@@ -26,14 +27,14 @@ constexpr int kRounding = FXP_ROUND_CONVERGENT, kOverflow = FXP_OVERFLOW_SATURAT
 
 void throwIfStopped(tssvDiagnosticImpl* aDiagnostic) { tssvThrowIExceptionFromDiagnostic(aDiagnostic, nullptr); }
 
-/// An integer type of any length, cut at its lower end.
+/// Returns a binary-point type, limited to 128 bits by dropping its least significant bits.
 fxpDataTypeProp makeLimited(bool aIsSigned, int aWordLength, int aExponent)
 {
     const int excess = std::max(aWordLength - FXP_MAX_BITS, 0);
     return makeFixedPoint(aIsSigned, aWordLength - excess, aExponent + excess);
 }
 
-/// A value in as few bits as hold it.
+/// A value whose type is reduced to the fewest bits that hold it.
 struct Shrunk {
     Shrunk(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType) : value(aValue), type(aType)
     {
@@ -59,13 +60,14 @@ Shrunk asBinaryPoint(fxpScalarOversized const& aValue, fxpDataTypeProp const& aT
     return {value, type};
 }
 
-/// A product's type takes over the slope adjustments of its factors, but it has no way to take over a bias.
+/// Prepares a factor. The product's type can absorb a slope adjustment but not a bias, so a bias is removed first.
 Shrunk asFactor(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)
 {
     return aType.bias == 0.0 ? Shrunk(aValue, aType) : asBinaryPoint(aValue, aType);
 }
 
-/// How many bits above the higher top a sum may need, and that top.
+/// Returns a type that holds the sum. It reaches from the lower of the two least significant bits to the higher of the
+/// two top bits, plus up to two bits for a carry and a sign.
 fxpDataTypeProp sumType(Shrunk const& aFirst, Shrunk const& aSecond)
 {
     const bool meets = aFirst.lowest() <= aSecond.top() && aSecond.lowest() <= aFirst.top();
@@ -88,7 +90,7 @@ namespace pseudoFloat {
 
 void castDoubleToBestFso(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpDataTypeProp& aOutType, double aValue)
 {
-    constexpr int kZeroExponent = -1000, kMantissaBits = 53;
+    constexpr int kZeroExponent = -1000;
     if (!std::isfinite(aValue)) {
         aOutType = kDoubleType;
     } else if (aValue == 0.0) {
@@ -96,7 +98,7 @@ void castDoubleToBestFso(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, f
     } else {
         int exponent;
         const bool isPowerOfTwo = std::fabs(std::frexp(aValue, &exponent)) == 0.5, isNegative = aValue < 0.0;
-        aOutType = makeFixedPoint(isNegative, (isPowerOfTwo ? 1 : kMantissaBits) + isNegative);
+        aOutType = makeFixedPoint(isNegative, (isPowerOfTwo ? 1 : kDoubleDigits) + isNegative);
         aOutType.fixedExponent = fxpBestPrecisionExponent(aValue, &aOutType);
     }
     throwIfStopped(fhpConvertRwvDbl2Fat(aBlock, &aOut, &aOutType, aValue, kRounding, kOverflow));
@@ -148,7 +150,7 @@ void mulFsoBestFso(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpData
                                    fhpConvertFat2RwvDbl(&aFirst, &aFirstType) *
                                        fhpConvertFat2RwvDbl(&aSecond, &aSecondType));
     const Shrunk first = asFactor(aFirst, aFirstType), second = asFactor(aSecond, aSecondType);
-    // A power of two, which is one unsigned bit, makes the other factor no longer.
+    // A factor of one unsigned bit is 0 or a power of two, and adds nothing to the word length.
     const auto isBit = [](fxpDataTypeProp const& aType) { return !isSigned(aType) && aType.wordLength == 1; };
     const int length = isBit(first.type)    ? second.type.wordLength
                        : isBit(second.type) ? first.type.wordLength
@@ -188,20 +190,19 @@ void divFsoBestFso(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpData
 
 } // namespace pseudoFloat
 
-/// Whether a double can't hold all stored integers of a type.
+/// Returns whether the type has stored values that a double can't represent.
 static bool exceedsDouble(fxpDataTypeProp const& aType)
 {
-    constexpr int kMantissaBits = 53;
-    if (isFixedPoint(aType)) return aType.wordLength - isSigned(aType) > kMantissaBits;
+    if (isFixedPoint(aType)) return aType.wordLength - isSigned(aType) > kDoubleDigits;
     return aType.mode == FXP_MODE_HALF &&
-           (aType.wordLength - int(aType.exponentBits) > kMantissaBits || aType.exponentBits > 11);
+           (aType.wordLength - int(aType.exponentBits) > kDoubleDigits || aType.exponentBits > 11);
 }
 
 void FXP::simOnlyLagrange(fxpBlockProperties* aBlock, void* aOut, void const* aFirst, void const* aSecond,
                           fxpDataTypeProp const* aType, double aX, double aFirstX, double aSecondX, bool aExtrapolates)
 {
     using namespace pseudoFloat;
-    const fxpDataTypeProp type = withoutScaling(*aType); // of the stored integers: the line is the same for them
+    const fxpDataTypeProp type = withoutScaling(*aType); // slope and bias cancel in an interpolation
     const auto copy = [&](void const* aElement) { std::memmove(aOut, aElement, fxpDataTypeProp_GetSize(aType)); };
     fxpScalarOversized first, second, out = {};
     fhpReformatThin2Fat(&first, &type, aFirst);

@@ -9,17 +9,19 @@
 
 /// Real-world values into fat values and back, in the precision of `Calc`: double, float or half_t.
 
-/// A value as its type holds it, and what happened to it on the way there.
+/// A quantized value and the event, if any, that its quantization caused.
 struct QuantizedFat {
     fxpScalarOversized value = {};
     mpr::Event event = mpr::Event::none;
-    bool eventComesFirst = false; ///< of an infinity, also one that only the scaling made
+    bool eventComesFirst = false; ///< report before storing: the value was infinite, or overflowed when scaled
 };
 
+/// Quantizes a real-world value and reports nothing.
 template <class Calc>
 QuantizedFat quantizeToFat(fxpDataTypeProp const& aType, Calc aValue, fxpModeRounding aRounding,
                            fxpModeOverflow aOverflow);
 
+/// Quantizes a real-world value, stores it and reports its event.
 template <class Calc>
 tssvDiagnosticImpl* storeRealWorldValue(fxpBlockProperties* aBlock, fxpScalarOversized& aOut,
                                         fxpDataTypeProp const& aType, Calc aValue, int aRounding, int aOverflow);
@@ -28,7 +30,9 @@ tssvDiagnosticImpl* storeRealWorldValue(fxpBlockProperties* aBlock, fxpScalarOve
 /// An infinity counts as the largest double.
 template <class Calc> Integer quantizeUnlimited(fxpDataTypeProp const& aType, Calc aValue, int aRounding);
 
-/// The stored integer, or the floating value, in a calculation type: above 64 bits word by word, each step rounded.
+/// Returns the stored integer, or the stored floating-point value, as a `Calc`.
 template <class Calc> Calc fatStoredTo(fxpScalarOversized const& aFat, fxpDataTypeProp const& aType);
 
+/// Returns slope * stored value + bias, with each step rounded to `Calc`. If the slope or the stored value alone is out
+/// of range for `Calc`, it computes in double and rounds once.
 template <class Calc> Calc fatToRealWorld(fxpScalarOversized const& aFat, fxpDataTypeProp const& aType);

@@ -79,9 +79,9 @@ template <class Calc> Calc fatToRealWorld(fxpScalarOversized const& aFat, fxpDat
 {
     const Calc stored = fatStoredTo<Calc>(aFat, aType);
     if (!holdsStoredInteger(aType) && !isScaledDouble(aType)) return stored;
-    if (asDouble(stored) == 0.0) return toCalc<Calc>(aType.bias); // also when the format holds the slope as infinite
-    if constexpr (std::is_same_v<Calc, float>)
-        if (exceedsSingle(stored, totalSlope(aType))) return float(fatToRealWorld<double>(aFat, aType));
+    if (asDouble(stored) == 0.0) return toCalc<Calc>(aType.bias); // avoids 0 times an infinite slope
+    if constexpr (!std::is_same_v<Calc, double>)
+        if (exceedsCalcType(stored, totalSlope(aType))) return toCalc<Calc>(fatToRealWorld<double>(aFat, aType));
     return toCalc<Calc>(totalSlope(aType)) * stored + toCalc<Calc>(aType.bias);
 }
 

@@ -12,9 +12,6 @@
 
 namespace {
 
-using Diagnostic = std::unique_ptr<tssvDiagnosticImpl>;
-constexpr fxpOperationChoices kNearest = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
-
 TEST(ExpandedBlockInput, RepeatsTheLastElementAndNeverReadsBeyondIt)
 {
     const fxpDataTypeProp in = makeFixedPoint(true, 8);
@@ -38,8 +35,7 @@ TEST(ExpandedBlockInput, RepeatsTheLastElementAndNeverReadsBeyondIt)
         fxpArrayProp_tag array;
         fxpArrayProp_Set_Scalar(&array, isComplex, &in, &in);
         array.numElements = count;
-        fxpBlockProperties lenient;
-        lenient.setFxpClientProp(new LenientClient);
+        LenientBlock lenient;
         fxpLogStruct_Init(&lenient, 0, false);
         fxpScalarOversized value;
         EXPECT_EQ(fxp_FAT_GetExpandedValueFromBlkInput(&lenient, &value, values, &array, &out, index, 3, &kNearest),

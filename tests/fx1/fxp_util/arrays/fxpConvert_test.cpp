@@ -1,7 +1,9 @@
 #include <ktvarnex/fx1/fxp_util/arrays/fxpConvert.h>
 
 #include "fx1/fxp_util/blockClients.h"
+#include "fx1/fxp_util/byteArrays.h"
 #include "fx1/fxp_util/plainArithmetic.h"
+#include "fx1/fxp_util/valueArray.h"
 #include "mpr/exact/plainValue.h"
 #include "ownNames.h"
 
@@ -18,9 +20,6 @@
 
 namespace {
 
-using Diagnostic = std::unique_ptr<tssvDiagnosticImpl>;
-using Bytes = std::vector<std::int8_t>;
-
 fxpArrayProp_tag describe(fxpDataTypeProp const& aType, std::size_t aCount, bool aIsComplex = false)
 {
     fxpArrayProp_tag array;
@@ -29,9 +28,7 @@ fxpArrayProp_tag describe(fxpDataTypeProp const& aType, std::size_t aCount, bool
     return array;
 }
 
-constexpr fxpOperationChoices kNearest = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
-
-// Every small type into every other one, beside doubles, which hold all that happens there.
+// Every small type into every other one, compared with doubles, in which all these values are exact.
 
 struct SmallType {
     fxpDataTypeProp type;
@@ -130,11 +127,11 @@ TEST(FxpConvert, EveryKindOfTypeHoldsTheSameNumbers)
         }
 }
 
-// The shapes of arrays. Inputs hold 3, 0, 5, 7, 8 and 9 above a bias of 4, outputs have one of 10.
+// Array shapes. The inputs hold 3, 0, 5, 7, 8 and 9 in a type with bias 4; the output type has bias 10.
 
 constexpr fxpDataTypeProp kShapeIn = makeFixedPoint(true, 16, 0, 1.0, 4.0);
 constexpr fxpDataTypeProp kShapeOut = makeFixedPoint(true, 8, 0, 1.0, 10.0);
-constexpr std::int8_t kBorder = 99;
+constexpr std::int8_t kUnwritten = 77;
 
 struct Shape {
     bool isComplex;
@@ -146,46 +143,12 @@ std::ostream& operator<<(std::ostream& aStream, Shape const& aShape)
     return aStream << (aShape.isComplex ? "complex " : "real ") << aShape.count;
 }
 
-/// An input in memory of exactly its size, where a sanitizer sees the first step beside it.
-class ShapedInput {
-public:
-    ShapedInput(Shape const& aShape, bool aIsScattered) : fArray(describe(kShapeIn, aShape.count, aShape.isComplex))
-    {
-        constexpr std::int16_t kValues[] = {3, 0, 5, 7, 8, 9};
-        for (std::size_t index = 0; index < aShape.parts(); ++index) fParts.push_back(std::int16_t(kValues[index] - 4));
-        fArray.isDiscontiguous = aIsScattered;
-        const std::size_t width = aShape.isComplex ? 2 : 1;
-        for (std::size_t index = 0; index < aShape.count; ++index) {
-            fScattered.emplace_back(fParts.begin() + index * width, fParts.begin() + (index + 1) * width);
-            fTable.push_back(fScattered.back().data());
-        }
-        fParts.shrink_to_fit();
-        fTable.shrink_to_fit();
-    }
-    fxpArrayProp_tag const* array() const { return &fArray; }
-    void const* data() const
-    {
-        return fArray.isDiscontiguous != 0 ? static_cast<void const*>(fTable.data()) : fParts.data();
-    }
-
-private:
-    fxpArrayProp_tag fArray;
-    std::vector<std::int16_t> fParts;
-    std::vector<std::vector<std::int16_t>> fScattered;
-    std::vector<std::int16_t const*> fTable;
-};
-
-/// What an operation writes into an output that lies between other data; empty when it touched that.
+/// Returns what an operation leaves in an output that was filled with `kUnwritten`.
 template <class Operation> Bytes writtenParts(Shape const& aShape, Operation const& aOperation)
 {
-    constexpr std::size_t kBefore = 8;
-    Bytes memory(kBefore + aShape.parts() + 8, kBorder);
-    const fxpArrayProp_tag array = describe(kShapeOut, aShape.count, aShape.isComplex);
-    aOperation(memory.data() + kBefore, &array);
-    const auto begin = memory.begin() + kBefore, end = begin + std::ptrdiff_t(aShape.parts());
-    const auto isBorder = [](std::int8_t aByte) { return aByte == kBorder; };
-    EXPECT_TRUE(std::all_of(memory.begin(), begin, isBorder) && std::all_of(end, memory.end(), isBorder));
-    return {begin, end};
+    ByteOutput output(kShapeOut, Bytes(aShape.parts(), kUnwritten), aShape.isComplex);
+    aOperation(output.data(), &output.array);
+    return output.parts();
 }
 
 std::vector<std::string> idsOf(DiagnosticRecorder const& aRecorder)
@@ -201,15 +164,16 @@ struct ShapeCase {
     std::vector<std::string> failedChecks = {};
 };
 
-/// Runs the operation under a client that lets failed checks pass, and under one that doesn't.
+/// Runs the operation with a client that ignores failed checks, and with one that stops at them.
 template <class Operation> void checkShapes(std::vector<ShapeCase> const& aCases, Operation const& aOperation)
 {
     for (auto const& [in, out, expected, failedChecks] : aCases)
         for (const bool isScattered : {false, true}) {
             SCOPED_TRACE(testing::Message() << in << " into " << out << (isScattered ? ", scattered" : ""));
-            const ShapedInput input(in, isScattered);
-            fxpBlockProperties lenient;
-            lenient.setFxpClientProp(new LenientClient);
+            constexpr double kValues[] = {3, 0, 5, 7, 8, 9};
+            ValueArray input(kShapeIn, {kValues, kValues + in.parts()}, in.isComplex);
+            if (isScattered) input.scatter();
+            LenientBlock lenient;
             TestBlock strict;
             Bytes stored;
             for (const int value : expected) stored.push_back(std::int8_t(value - 10));
@@ -229,7 +193,7 @@ template <class Operation> void checkShapes(std::vector<ShapeCase> const& aCases
                                        ASSERT_NE(diagnostic, nullptr);
                                        EXPECT_EQ(diagnostic->fMessage.fId, failedChecks.front());
                                    }),
-                      Bytes(out.parts(), kBorder));
+                      Bytes(out.parts(), kUnwritten));
         }
 }
 
@@ -257,8 +221,8 @@ TEST(FxpConvert, FillsTheOutputFromInputsOfAnyShape)
             {complex3, real1, {3}, {complexity, size}},
             {real2, real0, {}, {size}},
         },
-        [](fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray, ShapedInput const& aInput) {
-            return fxpConvert(aBlock, aOut, aOutArray, aInput.data(), aInput.array(), &kNearest);
+        [](fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray, ValueArray& aInput) {
+            return fxpConvert(aBlock, aOut, aOutArray, aInput.data(), &aInput.fTag, &kNearest);
         });
 }
 
@@ -276,8 +240,8 @@ TEST(FxpConvertThin2Bool, WritesWhetherTheRealWorldValueIsZero)
             {{true, 2}, real2, {1, 1}, {complexity}},
             {{true, 3}, real2, {1, 1}, {complexity, size}},
         },
-        [](fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray, ShapedInput const& aInput) {
-            return fxpConvert_Thin2Bool(aBlock, aOut, aOutArray, aInput.data(), aInput.array());
+        [](fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray, ValueArray& aInput) {
+            return fxpConvert_Thin2Bool(aBlock, aOut, aOutArray, aInput.data(), &aInput.fTag);
         });
 }
 
@@ -293,14 +257,14 @@ TEST(FxpConvert, StopsBeforeTheElementThatTheClientMinds)
             fxpLogStruct_Init(&block, 0, false);
             const std::size_t count = isComplex ? 3 : 6;
             const fxpArrayProp_tag inArray = describe(in, count, isComplex), outArray = describe(out, count, isComplex);
-            Bytes stored(6, kBorder);
+            Bytes stored(6, kUnwritten);
 
             const Diagnostic diagnostic(
                 fxpConvert(&block, stored.data(), &outArray, values.data(), &inArray, &kNearest));
             EXPECT_EQ(diagnostic == nullptr, holds);
-            EXPECT_EQ(stored, Bytes({1, 127, 2, kBorder, kBorder, kBorder}));
+            EXPECT_EQ(stored, Bytes({1, 127, 2, kUnwritten, kUnwritten, kUnwritten}));
             fxpLogStruct_tag const& log = *block.getFxpClientProp()->getFxpLogs();
-            EXPECT_EQ(log.histogram.size(), 3u); // 1, 127 and 2: nothing that wasn't written
+            EXPECT_EQ(log.histogram.size(), 3u); // only the written values 1, 127 and 2
         }
 }
 

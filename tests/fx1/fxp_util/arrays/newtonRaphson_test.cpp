@@ -19,7 +19,6 @@ namespace {
 using Values = std::vector<double>;
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
-constexpr fxpOperationChoices kNearest = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
 
 Values invert(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType,
               Values const& aValues, unsigned int aIterations, fxpOperationChoices const& aChoices = kNearest)
@@ -31,7 +30,7 @@ Values invert(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType, fxpDa
 
 TEST(NewtonRaphson, StepsTowardsTheReciprocal)
 {
-    constexpr double kThree = 1.33331298828125; // 1, 1.25, 1.328125, this
+    constexpr double kThree = 1.33331298828125; // the step after 1, 1.25 and 1.328125
     EXPECT_EQ(invert(nullptr, kDoubleType, kDoubleType, {0.75, 3.0, -3.0, 0.0, -0.0, kInfinity, -kInfinity, 5e-324}, 3),
               Values({kThree, kThree / 4.0, -kThree / 4.0, kInfinity, kInfinity, 0.0, 0.0, kInfinity}));
     EXPECT_EQ(invert(nullptr, kDoubleType, kDoubleType, {0.75, 3.0, -1.0}, 0), Values({1.0, 0.25, -0.5}));
@@ -89,7 +88,7 @@ TEST(NewtonRaphson, EachStepRoundsInThePrecisionOfTheInputAndTheClient)
     }
 }
 
-// The same in stored integers, beside doubles, which hold all that happens there.
+// Fixed-point inputs, compared with doubles, in which all these values are exact.
 
 double quantize(double aValue, fxpDataTypeProp const& aType, fxpOperationChoices const& aChoices)
 {
@@ -171,7 +170,7 @@ TEST(NewtonRaphson, NothingStopsItAndTheLastNegationAnswers)
         fxpBlockProperties block;
         block.setFxpClientProp(new StoppingClient(false));
         ValueArray in(makeFixedPoint(true, 8, -4), isLast ? Values{2.0, -2.0} : Values{-2.0, 2.0});
-        ValueArray out(makeFixedPoint(false, 8, -4), Values(2, 9.0)); // has no place for -0.5
+        ValueArray out(makeFixedPoint(false, 8, -4), Values(2, 9.0)); // can't hold -0.5
         const std::unique_ptr<tssvDiagnosticImpl> diagnostic(
             fxpNRReciprocal(&block, out.data(), &out.fTag, in.data(), &in.fTag, &kNearest, 5));
         EXPECT_EQ(diagnostic != nullptr, isLast);

@@ -23,7 +23,6 @@
 
 namespace {
 
-using Diagnostic = std::unique_ptr<tssvDiagnosticImpl>;
 using Lengths = std::vector<std::uint64_t>;
 using Fat = fxpScalarOversized;
 using Complex = fxpScalarOversizedComplex_tag;
@@ -32,7 +31,7 @@ const fxpDataTypeProp kByte = makeFixedPoint(true, 8);
 constexpr fxpOperationChoices kSaturate = {FXP_ROUND_CEIL, FXP_OVERFLOW_SATURATE, 2};
 constexpr fxpOperationChoices kWrap = {FXP_ROUND_NEAR, FXP_OVERFLOW_WRAP, 2};
 
-// Which arrays are complex, and more.
+// The variants of a call. The first three flags say which arrays are complex.
 enum Flags { kFirst = 1, kSecond = 2, kOutput = 4, kScattered = 8, kAccumulates = 16 };
 
 using Operation = std::function<tssvDiagnosticImpl*(fxpBlockProperties*, ByteOutput&, ByteInput const&,
@@ -65,31 +64,10 @@ Operation collapse(int aDimension)
     };
 }
 
-/// Different each time, from -aMost to aMost.
-Bytes someParts(std::size_t aCount, int aMost)
-{
-    static std::minstd_rand random;
-    Bytes parts(aCount);
-    for (std::int8_t& part : parts) part = std::int8_t(std::uniform_int_distribution(-aMost, aMost)(random));
-    return parts;
-}
-
-// Shapes, roundings and overflows: beside the operations on single values.
+// Shapes, roundings and overflows, compared with the scalar operations.
 
 const fxpDataTypeProp kLeft = makeFixedPoint(true, 8, -4), kRight = makeFixedPoint(true, 8, -5),
                       kResult = makeFixedPoint(true, 7, -3);
-
-/// Wraps and saturations.
-std::pair<unsigned, unsigned> reportsTo(fxpBlockProperties const& aBlock)
-{
-    fxpLogStruct_tag const& log = *aBlock.getFxpClientProp()->getFxpLogs();
-    return {log.overflows, log.saturations};
-}
-
-/// A block that lets failed checks pass.
-struct LenientBlock : fxpBlockProperties {
-    LenientBlock() { setFxpClientProp(new LenientClient); }
-};
 
 struct SingleValues {
     Fat multiply(Fat const& aFirst, fxpDataTypeProp const& aFirstType, Fat const& aSecond,
@@ -123,7 +101,7 @@ struct SingleValues {
     TestBlock block = {};
 };
 
-/// The last element serves all behind it.
+/// Reads an element; an index beyond the end reads the last one.
 Complex elementOf(Bytes const& aParts, std::size_t aElement, bool aIsComplex, fxpDataTypeProp const& aType)
 {
     Complex value = {};
@@ -145,9 +123,9 @@ void checkElements(std::size_t aFirstCount, std::size_t aSecondCount, int aFlags
 {
     const bool isFirstComplex = aFlags & kFirst, isSecondComplex = aFlags & kSecond, isOutComplex = aFlags & kOutput,
                isScattered = aFlags & kScattered, accumulates = aFlags & kAccumulates;
-    const Bytes firsts = someParts(aFirstCount * (isFirstComplex ? 2 : 1), 100),
-                seconds = someParts(aSecondCount * (isSecondComplex ? 2 : 1), 100);
-    Bytes expected = someParts(isOutComplex ? 6 : 3, 60);
+    const Bytes firsts = randomParts(aFirstCount * (isFirstComplex ? 2 : 1), -100, 100),
+                seconds = randomParts(aSecondCount * (isSecondComplex ? 2 : 1), -100, 100);
+    Bytes expected = randomParts(isOutComplex ? 6 : 3, -60, 60);
     const ByteInput first(kLeft, {aFirstCount}, firsts, isFirstComplex, isScattered),
         second(kRight, {aSecondCount}, seconds, isSecondComplex, isScattered);
     ByteOutput output(kResult, expected, isOutComplex), squares = output;
@@ -175,10 +153,10 @@ void checkElements(std::size_t aFirstCount, std::size_t aSecondCount, int aFlags
     const Operation run = ofTwo(accumulates ? fxpMultiplyAccum : fxpMultiply);
     EXPECT_EQ(run(&block, output, first, second, aChoices), nullptr);
     EXPECT_EQ(output.parts(), expected);
-    EXPECT_EQ(reportsTo(block), reportsTo(single.block));
+    EXPECT_EQ(takeEventCounts(block), takeEventCounts(single.block));
     EXPECT_EQ(magSquared()(&squareBlock, squares, first, second, aChoices), nullptr);
     EXPECT_EQ(squares.parts(), expectedSquares);
-    EXPECT_EQ(reportsTo(squareBlock), reportsTo(singleSquare.block));
+    EXPECT_EQ(takeEventCounts(squareBlock), takeEventCounts(singleSquare.block));
 }
 
 TEST(ElementProducts, AgreeWithSingleValuesForInputsOfAnyShape)
@@ -198,7 +176,7 @@ TEST(ElementProducts, RepeatTheLastElementOfAShortInputAndKeepTheOutputsSpacing)
 {
     constexpr std::size_t kCount = 40;
     for (const auto& [firstCount, spacing] : {std::pair<std::size_t, std::size_t>{3, 1}, {kCount, 2}}) {
-        const Bytes firsts = someParts(firstCount, 10), seconds = someParts(kCount, 10);
+        const Bytes firsts = randomParts(firstCount, -10, 10), seconds = randomParts(kCount, -10, 10);
         const ByteInput first(kByte, {firstCount}, firsts), second(kByte, {kCount}, seconds);
         Bytes expected(kCount * spacing, 111);
         ByteOutput output(kByte, expected);
@@ -234,16 +212,16 @@ TEST(ProductCollapse, MultipliesOneAfterTheOtherAsSingleValues)
                 for (fxpOperationChoices const& choices : {kSaturate, kWrap}) {
                     const bool isComplex = flags & kFirst, isOutComplex = flags & kOutput,
                                isScattered = flags & kScattered;
-                    const bool isExpanded = flags & kSecond; // there is no second input: one value stands for all
+                    const bool isExpanded = flags & kSecond; // here the flag makes the input an expanded scalar
                     const std::size_t size = isComplex ? 2 : 1, outSize = isOutComplex ? 2 : 1;
-                    // The elements of a table are taken as they come.
+                    // A discontiguous input is never read in row-major order.
                     if (isRowMajor && isScattered && dimension < 0) continue;
                     std::size_t count = 1;
                     for (const std::uint64_t length : lengths) count *= length;
                     if (count == 0 && isExpanded) continue;
 
-                    const Bytes parts = someParts((isExpanded ? 1 : count) * size, 50);
-                    Bytes expected = someParts((runs.size() + std::size_t(tooMany)) * outSize, 60);
+                    const Bytes parts = randomParts((isExpanded ? 1 : count) * size, -50, 50);
+                    Bytes expected = randomParts((runs.size() + std::size_t(tooMany)) * outSize, -60, 60);
                     const ByteInput input(kLeft, lengths, parts, isComplex, isScattered);
                     ByteOutput output(kResult, expected, isOutComplex);
                     output.array.isRowMajor = isRowMajor;
@@ -264,7 +242,7 @@ TEST(ProductCollapse, MultipliesOneAfterTheOtherAsSingleValues)
                     ASSERT_EQ(output.parts(), expected)
                         << testing::PrintToString(lengths) << " along " << dimension << " into " << tooMany
                         << " too many, flags " << flags << ", overflow " << choices.overflow;
-                    ASSERT_EQ(reportsTo(block), reportsTo(single.block));
+                    ASSERT_EQ(takeEventCounts(block), takeEventCounts(single.block));
                 }
 }
 
@@ -294,7 +272,7 @@ TEST(ProductCollapse, ConvertsASingleFactor)
     EXPECT_EQ(help(row, 1, 3), Bytes({0, 0})) << "no element to write";
 }
 
-// Sums of products, beside complex numbers.
+// Sums of products, compared with complex arithmetic.
 
 using Numbers = std::vector<std::complex<double>>;
 
@@ -319,9 +297,9 @@ void checkMatrices(std::size_t aRows, std::size_t aInner, std::size_t aColumns, 
 {
     const bool isFirstComplex = aFlags & kFirst, isSecondComplex = aFlags & kSecond, isOutComplex = aFlags & kOutput,
                accumulates = aFlags & kAccumulates;
-    const Bytes firsts = someParts(aRows * aInner * (isFirstComplex ? 2 : 1), 3),
-                seconds = someParts(aInner * aColumns * (isSecondComplex ? 2 : 1), 3),
-                former = someParts(aRows * aColumns * (isOutComplex ? 2 : 1), 3);
+    const Bytes firsts = randomParts(aRows * aInner * (isFirstComplex ? 2 : 1), -3, 3),
+                seconds = randomParts(aInner * aColumns * (isSecondComplex ? 2 : 1), -3, 3),
+                former = randomParts(aRows * aColumns * (isOutComplex ? 2 : 1), -3, 3);
     const Numbers a = numbersOf(firsts, isFirstComplex), b = numbersOf(seconds, isSecondComplex);
     Numbers expected = numbersOf(former, isOutComplex);
     for (std::size_t row = 0; row < aRows; ++row)
@@ -375,8 +353,8 @@ TEST(DotProduct, AgreesWithComplexNumbers)
                 for (int flags = 0; flags < 16; ++flags) {
                     const bool isFirstComplex = flags & kFirst, isSecondComplex = flags & kSecond,
                                isOutComplex = flags & kOutput, isScattered = flags & kScattered;
-                    const Bytes firsts = someParts(firstCount * (isFirstComplex ? 2 : 1), 3),
-                                seconds = someParts(secondCount * (isSecondComplex ? 2 : 1), 3);
+                    const Bytes firsts = randomParts(firstCount * (isFirstComplex ? 2 : 1), -3, 3),
+                                seconds = randomParts(secondCount * (isSecondComplex ? 2 : 1), -3, 3);
                     Numbers a = numbersOf(firsts, isFirstComplex), b = numbersOf(seconds, isSecondComplex);
                     const std::size_t count = std::max(firstCount, secondCount);
                     a.resize(count, a.empty() ? 0.0 : a.back());
@@ -394,9 +372,9 @@ TEST(DotProduct, AgreesWithComplexNumbers)
                 }
 }
 
-// What the block hears.
+// Logging and reports.
 
-/// Has the data manager keep all logged values in their order.
+/// Makes the data manager record all logged values in order.
 struct RecordedBlock : LenientBlock {
     RecordedBlock()
     {
@@ -411,7 +389,7 @@ struct RecordedBlock : LenientBlock {
 
 TEST(ProductArrays, LogEachStep)
 {
-    // Read in the logging type, a value is 1000 more.
+    // The logging type has a bias, so the same bits read 1000 higher in it.
     const fxpDataTypeProp logging = makeFixedPoint(true, 8, 0, 1.0, 1000.0);
     const Operation multiply = ofTwo(fxpMultiply), accumulate = ofTwo(fxpMultiplyAccum), dot = ofTwo(fxpDotProduct),
                     accumulateMatrix = ofTwo(fxpMultiplyMatrixAccum);
@@ -554,7 +532,7 @@ TEST(ProductArrays, StopAtTheElementThatTheClientMinds)
     } const rows[] = {
         {"products", ofTwo(fxpMultiply), 0, {2, 100, 1}, {3, 2, 1}, {5, 5, 5}, {6, 5, 5}},
         {"accumulation", ofTwo(fxpMultiplyAccum), 0, {2, 100, 1}, {3, 1, 1}, {5, 50, 5}, {11, 50, 5}},
-        // The real part is through by then.
+        // The real part has been written by then.
         {"complex accumulation", ofTwo(fxpMultiplyAccum), kSecond | kOutput, {1}, {3, 100}, {5, 50}, {8, 50}},
         {"dot product", ofTwo(fxpDotProduct), 0, {2, 100, 1}, {3, 2, 1}, {5}, {5}},
         {"squares", magSquared(), kFirst | kOutput, {3, 4, 9, 9, 1, 1}, {}, {5, 5, 5, 5, 5, 5}, {25, 0, 5, 5, 5, 5}},

@@ -18,11 +18,9 @@
 
 namespace {
 
-using Diagnostic = std::unique_ptr<tssvDiagnosticImpl>;
 using Values = std::vector<double>;
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
-constexpr fxpOperationChoices kNearest = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
 constexpr fxpDataTypeProp kInt8 = makeFixedPoint(true, 8);
 
 constexpr fxpDataTypeProp kTypes[] = {
@@ -36,16 +34,7 @@ constexpr fxpDataTypeProp kTypes[] = {
     kDoubleType,
 };
 
-/// What a client has heard: wraps, saturations, divisions by zero.
-std::array<std::uint32_t, 3> heard(TestBlock& aBlock)
-{
-    fxpLogStruct_tag& log = aBlock.log();
-    const std::array<std::uint32_t, 3> counts = {log.overflows, log.saturations, log.divisionsByZero};
-    log.restart();
-    return counts;
-}
-
-/// Calls with each kind of dividend, divisor and quotient, under each pair of modes.
+/// Calls `aTest` for each combination of output, dividend and divisor type, rounding mode and overflow mode.
 template <class Test> void forAllTypesAndModes(Test const& aTest)
 {
     for (fxpDataTypeProp const& out : kTypes)
@@ -84,14 +73,14 @@ TEST(QuotientArrays, ElementsAreWhatTheSingleValuesGive)
                              int(aChoices.overflow));
                 ASSERT_EQ(loadBits(out.fat(index)), loadBits(expected)) << "element " << index;
             }
-            ASSERT_EQ(heard(block), heard(plainBlock));
+            ASSERT_EQ(takeEventCounts(block), takeEventCounts(plainBlock));
         }
     });
 }
 
 TEST(QuotientArrays, ReciprocalsAndChainsAreWhatTheSingleValuesGive)
 {
-    // Two rows, three columns, two pages: which elements meet in an output element, and how far they lie apart.
+    // The input is 2 x 3 x 2. The rows give the elements that make up an output element, and their spacing.
     struct {
         int dimension;
         std::size_t length, spacing;
@@ -118,7 +107,7 @@ TEST(QuotientArrays, ReciprocalsAndChainsAreWhatTheSingleValuesGive)
             };
             for (std::size_t index = 0; index < values.size(); ++index)
                 ASSERT_EQ(loadBits(reciprocals.fat(index)), loadBits(invertPlainly(index))) << "element " << index;
-            ASSERT_EQ(heard(block), heard(plainBlock));
+            ASSERT_EQ(takeEventCounts(block), takeEventCounts(plainBlock));
 
             in.setShape({2, 3, 2});
             for (auto const& [dimension, length, spacing, starts] : cases) {
@@ -135,7 +124,7 @@ TEST(QuotientArrays, ReciprocalsAndChainsAreWhatTheSingleValuesGive)
                     ASSERT_EQ(loadBits(out.fat(index)), loadBits(total))
                         << "dimension " << dimension << ", element " << index;
                 }
-                ASSERT_EQ(heard(block), heard(plainBlock));
+                ASSERT_EQ(takeEventCounts(block), takeEventCounts(plainBlock));
             }
         }
 }
@@ -156,7 +145,7 @@ TEST(QuotientArrays, AComplexDividendKeepsItsDirection)
         {kSingleType, 1.0, 2.0, 3.0, {1.0f / 3.0f, 2.0f / 3.0f}, {}},
         {kHalfType, 1.0, -2.0, 3.0, {0x1.554p-2, -0x1.554p-1}, {}},
         {kQuarters, 1.0, -5.0, 2.0, {0.5, -2.5}, {}},
-        {kQuarters, 0.0, -5.0, 0.0, {31.75, -32.0}, {0, 0, 2}}, // each part for itself
+        {kQuarters, 0.0, -5.0, 0.0, {31.75, -32.0}, {0, 0, 2}}, // each part is divided separately
     };
     TestBlock block;
     for (auto const& [type, real, imaginary, divisor, expected, reports] : cases) {
@@ -168,13 +157,13 @@ TEST(QuotientArrays, AComplexDividendKeepsItsDirection)
         EXPECT_EQ(out.values(), Values({expected[0], expected[1], expected[0], expected[1]}));
         auto twice = reports;
         for (std::uint32_t& count : twice) count *= 2;
-        EXPECT_EQ(heard(block), twice);
+        EXPECT_EQ(takeEventCounts(block), twice);
     }
 }
 
 TEST(QuotientArrays, ARealInputLeavesTheImaginaryPartNearZero)
 {
-    constexpr fxpDataTypeProp kBiased = makeFixedPoint(false, 8, -2, 1.0, 0.5); // doesn't reach 0
+    constexpr fxpDataTypeProp kBiased = makeFixedPoint(false, 8, -2, 1.0, 0.5); // can't represent 0
     ValueArray in(kDoubleType, {2.0, 0.5}), one(kDoubleType, {1.0}), out(kBiased, Values(4, 9.0), true);
     in.setShape({1, 2});
     const auto expectQuotients = [&](tssvDiagnosticImpl* aDiagnostic) {

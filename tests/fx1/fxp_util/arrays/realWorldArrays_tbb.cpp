@@ -13,7 +13,7 @@ TEST(RealWorldValueArray, ReadsEveryElementInItsPlace)
     constexpr fxpDataTypeProp kType = makeFixedPoint(true, 12, -1, 1.0, 0.25);
     std::vector<std::uint16_t> thin(20000);
     std::vector<double> values(thin.size() + 1, -7.0);
-    for (std::size_t i = 0; i < thin.size(); ++i) thin[i] = std::uint16_t(i); // from bit 12 on nothing counts
+    for (std::size_t i = 0; i < thin.size(); ++i) thin[i] = std::uint16_t(i); // bits 12 and up must be ignored
 
     fxpScGetRealWorldValueArray(thin.data(), &kType, 0, values.data());
     EXPECT_EQ(values[0], -7.0);

@@ -20,19 +20,14 @@
 
 namespace {
 
-using Diagnostic = std::unique_ptr<tssvDiagnosticImpl>;
 using Lengths = std::vector<std::uint64_t>;
 
 const fxpDataTypeProp kIn = makeFixedPoint(true, 8, -1), kOut = makeFixedPoint(true, 6);
 
-/// A block that lets failed checks pass, and logs.
-struct LoggingBlock : fxpBlockProperties {
-    LoggingBlock()
-    {
-        setFxpClientProp(new LenientClient);
-        fxpLogStruct_Init(this, 0, false);
-    }
-    /// Enough to tell two logs apart: reports, extremes, and how many values came.
+/// A block that ignores failed checks and logs values.
+struct LoggingBlock : LenientBlock {
+    LoggingBlock() { fxpLogStruct_Init(this, 0, false); }
+    /// Summarizes the log: event counts, extremes and the number of logged values.
     auto heard() const
     {
         fxpLogStruct_tag const& log = *getFxpClientProp()->getFxpLogs();
@@ -42,7 +37,7 @@ struct LoggingBlock : fxpBlockProperties {
     }
 };
 
-/// The same sums by the operations on single values: the real parts, or the imaginary ones.
+/// Computes the reference sums with the scalar operations, for the real or the imaginary parts.
 class SingleSum {
 public:
     SingleSum(LoggingBlock& aBlock, fxpOperationChoices const& aChoices, bool aIsSubtracted)
@@ -80,19 +75,7 @@ private:
     decltype(&fhpFsoAccumPos) fAccumulate;
 };
 
-/// Different each time, and over the whole range of so many bits.
-Bytes someParts(std::size_t aCount, int aBits)
-{
-    static std::uint32_t state = 1;
-    Bytes parts(aCount);
-    for (std::int8_t& part : parts) {
-        state = state * 1664525 + 1013904223;
-        part = std::int8_t(std::int32_t(state) >> (32 - aBits));
-    }
-    return parts;
-}
-
-/// Which elements go into each output element, in their order.
+/// Returns, for each output element, the indices of its input elements in order.
 std::vector<std::vector<std::size_t>> slicesOf(Lengths const& aLengths, int aDimension, bool aIsRowMajor)
 {
     std::map<Lengths, std::vector<std::size_t>> slices, rows;
@@ -126,7 +109,7 @@ struct Collapse {
 constexpr Collapse kCollapses[] = {
     {fxpSumPosCollapse, false, true}, {fxpAccumPosCollapse, false, false}, {fxpAccumNegCollapse, true, false}};
 
-/// Compares one collapse with the single values, and looks at the borders of an output of any length.
+/// Compares one collapse with the scalar operations, and checks that nothing is written beside the output.
 void checkCollapse(Collapse const& aCollapse, Lengths const& aLengths, int aDimension, int aTooMany, int aFlags,
                    fxpOperationChoices const& aChoices)
 {
@@ -136,8 +119,8 @@ void checkCollapse(Collapse const& aCollapse, Lengths const& aLengths, int aDime
     const bool inRows = isRowMajor && !isScattered && aCollapse.startsAnew;
     const auto slices = slicesOf(aLengths, aDimension, inRows);
     const std::size_t inCount = std::accumulate(aLengths.begin(), aLengths.end(), inSize, std::multiplies<>());
-    const Bytes parts = someParts(isExpanded ? inSize : inCount, 8);
-    Bytes expected = someParts((slices.size() + std::size_t(aTooMany)) * outSize, 6);
+    const Bytes parts = randomParts(isExpanded ? inSize : inCount, -128, 127);
+    Bytes expected = randomParts((slices.size() + std::size_t(aTooMany)) * outSize, -32, 31);
 
     const ByteInput input(kIn, aLengths, parts, isInComplex, isScattered);
     ByteOutput output(kOut, expected, isOutComplex);
@@ -186,7 +169,7 @@ TEST(SumCollapse, TakesInputsWithoutElements)
     struct {
         Lengths lengths;
         int dimension;
-        Bytes sums, accumulated; ///< 5 stands there before
+        Bytes sums, accumulated; ///< the output starts as 5
     } const rows[] = {{{2, 0}, 1, {0, 0}, {5, 5}},
                       {{2, 0}, 0, {5, 5}, {5, 5}},
                       {{0}, -1, {0}, {5}},
@@ -213,8 +196,8 @@ TEST(SumArrays, AccumulateLikeSingleValues)
             if (isOne && (inCount != 1 || isScattered)) continue;
             SCOPED_TRACE(testing::Message() << inCount << " elements, flags " << flags);
             const std::size_t inSize = isInComplex ? 2 : 1, outSize = isOutComplex ? 2 : 1;
-            const Bytes parts = someParts(inCount * inSize, 8);
-            Bytes expected = someParts(3 * outSize, 6);
+            const Bytes parts = randomParts(inCount * inSize, -128, 127);
+            Bytes expected = randomParts(3 * outSize, -32, 31);
             const ByteInput input(kIn, {inCount}, parts, isInComplex, isScattered);
             ByteOutput output(kOut, expected, isOutComplex);
             LoggingBlock block, singleBlock;

@@ -43,7 +43,7 @@ TEST(CastMixFloatFixptRealization, DividesWhereTheNetSlopeLeavesTheFormat)
     struct {
         char const* name;
         fxpDataTypeProp out, in;
-        Approach loose, strict; ///< of singles and halves
+        Approach loose, strict; ///< without and with strict single and half math
     } const cases[] = {
         {"double", int16(-10), kDoubleType, {false, 0x1p10, 0, kDouble}, {false, 0x1p10, 0, kDouble}},
         {"double, 1023", int16(-1023), kDoubleType, {false, 0x1p1023, 0, kDouble}, {false, 0x1p1023, 0, kDouble}},
@@ -81,7 +81,7 @@ TEST(CastMixFloatFixptRealization, DividesByANicerSlopeUnlessTheClientMultiplies
     EXPECT_EQ(divides.getNormalNetFixedExponent(), -3);
     EXPECT_EQ(applyCastRealization(33.0, divides), 5.0);
 
-    // Neither slope is nicer.
+    // Both types have a slope adjustment, so dividing has no advantage.
     const fxpDataTypeProp sloped = makeType(FXP_MODE_SCALED_DOUBLE, true, 16, 0, 1.25);
     EXPECT_FALSE(CastMixFloatFixptRealization(out, sloped, false, true).UseDivApproach());
     EXPECT_FALSE(CastMixFloatFixptRealization(kDoubleType, out, false, true).UseDivApproach());
@@ -109,13 +109,11 @@ TEST(CastMixFloatFixptRealization, RoundsEachStepInItsOwnFormat)
     EXPECT_EQ(applyCastRealization(16777215.0, biased), 50331646.0);
 
     const TsScopedValue strictHalf(*TSFEAT_FxpUseStrictHalf, 1);
-    half_t out;
     const half_t one = toCalc<half_t>(1.0), odd = toCalc<half_t>(2047.0);
-    applyCastRealizationHalf(&out, one, {int16(0, 1.5), kHalfType, false, true});
-    EXPECT_EQ(asDouble(out), 0x555p-11); // 2/3 in 11 bits
+    EXPECT_EQ(asDouble(applyCastRealization(one, {int16(0, 1.5), kHalfType, false, true})),
+              0x555p-11); // 2/3 in 11 bits
     // 3 * 2047 is 6141, and halves lie 4 apart there.
-    applyCastRealizationHalf(&out, odd, {kHalfType, int16(1, 1.5, 1.0), false, true});
-    EXPECT_EQ(asDouble(out), 6140.0);
+    EXPECT_EQ(asDouble(applyCastRealization(odd, {kHalfType, int16(1, 1.5, 1.0), false, true})), 6140.0);
 }
 
 TEST(CastMixFloatFixptRealization, NetTypesKeepTheInputOnlyWhenNothingIsScaled)

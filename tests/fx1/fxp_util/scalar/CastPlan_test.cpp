@@ -38,7 +38,8 @@ std::vector<fxpDataTypeProp> smallTypes(std::vector<double> const& aBiases, doub
     return types;
 }
 
-// Slope and bias are rounded each for itself; only their sum is fitted. Without a client that is the whole cast.
+// The scaled value and the bias are rounded separately, and only their sum is fitted. Without a client the cast has
+// just this one step.
 TEST(CastPlan, AgreesWithPlainArithmeticForAllSmallTypesAndModes)
 {
     CastBlock block;
@@ -76,7 +77,7 @@ TEST(CastPlan, AgreesWithPlainArithmeticForAllSmallTypesAndModes)
             }
 }
 
-/// Towards zero, on a target with integers of up to 32 bits.
+/// A cast that rounds towards zero, on a target with integers of up to 32 bits.
 struct Case {
     char const* name;
     int method; ///< 2: net slopes may be fractions
@@ -94,10 +95,10 @@ const fxpDataTypeProp kFarUp = makeFixedPoint(true, 32, 0, 1.0, 0x1p31);
 
 const Case kCases[] = {
     {"fraction 5/6", 2, makeFixedPoint(true, 16, 0, 1.25), makeFixedPoint(true, 8, 0, 1.5), -100, -83, 0, -83, 0},
-    // 833 is 1101000001 in binary: two ones have no place.
+    // 833 is 1101000001 in binary: two set bits lie above the word.
     {"long quotient", 2, makeFixedPoint(true, 16, 0, 1.25), makeFixedPoint(true, 8, 0, 1.5), 1000, 65, 2, 127, 1},
     {"constant 5/6", 0, makeFixedPoint(true, 16, 0, 1.25), makeFixedPoint(true, 8, 0, 1.5), 1000, 65, 1, 127, 1},
-    // 2^31 + 5 leaves 32 bits, and what remains leaves 8.
+    // 2^31 + 5 overflows 32 bits, and the wrapped value overflows 8 bits.
     {"two steps", 0, kFarUp, kByte, 5, 5, 2, 127, 2},
     {"bias below zero", 0, makeFixedPoint(false, 8), makeFixedPoint(false, 8, 0, 1.0, 100), 90, 246, 1, 0, 1},
     {"128 bits cut the product", 0, kLong, kByte, kTop, 0, 1, 127, 1},
@@ -132,7 +133,7 @@ TEST(CastPlan, StopsBetweenTwoStepsWhenTheClientHoldsAnError)
     EXPECT_EQ(block.heard(), Counts(0, 1));
 }
 
-// No intermediate type helps here: what leaves the word on the way must come back.
+// No intermediate type is wide enough here: the scaled value overflows the word, and the bias brings it back.
 TEST(CastPlan, FitsOnlyTheSumWithoutAClient)
 {
     constexpr double kInfinity = std::numeric_limits<double>::infinity();
@@ -155,7 +156,7 @@ TEST(CastPlan, FitsOnlyTheSumWithoutAClient)
         }
 }
 
-// A slope or bias of which the target holds another one is told at each element, if the table wants it.
+// A slope or bias that the target can't represent is reported for each element, if the type table asks for it.
 TEST(CastPlan, ReportsConstantsAtEachElement)
 {
     const TsScopedValue shared{*TSFEAT_FxpSharedDiagnosticReport, 0};
@@ -171,7 +172,7 @@ TEST(CastPlan, ReportsConstantsAtEachElement)
         {"fxpNetScalingDiagnosticPrecisionLoss", 0, makeFixedPoint(true, 8, 0, 1.0, 1.25), kByte},
         {"fxpNetScalingDiagnosticUnderflow", 0, makeFixedPoint(true, 8, 0, 1.0, 0.25), kByte},
         {"fxpNetScalingDiagnosticOverflow", 0, makeFixedPoint(true, 8, 0, 1.0, INFINITY), kByte},
-        // A bias is added whole, also where the output's word doesn't hold it.
+        // The whole bias is added, even if it doesn't fit the output's word.
         {nullptr, 0, makeFixedPoint(false, 64), makeFixedPoint(false, 16, 0, 1.0, 5e9)},
         {"fxpNetScalingDiagnosticPrecisionLoss", 0, makeFixedPoint(true, 8, 0, 1.0, 300.25), kByte},
         {nullptr, 0, makeFixedPoint(true, 8, 0, 1.0, 3), kByte},

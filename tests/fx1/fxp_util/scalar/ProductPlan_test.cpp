@@ -20,7 +20,6 @@
 
 namespace {
 
-using Diagnostic = std::unique_ptr<tssvDiagnosticImpl>;
 using Counts = std::pair<unsigned, unsigned>;
 using Operation = ProductPlan::Operation;
 constexpr Operation kTimes = Operation::multiply, kBy = Operation::divide;
@@ -124,7 +123,7 @@ TEST(ProductPlan, HasRoomForLongNumbers)
         {"the largest ones", kTimes, {signed128, kMax}, {signed128, kMax}, signed128, 0, 1, 1, kMax, 1},
         {"the smallest one", kTimes, {signed128, power(127)}, {kByte, -1}, signed128, 0, power(127), 1, kMax, 1},
         {"no sign", kTimes, {signed128, -3}, {kByte, 2}, unsigned128, 0, -6, 1, 0, 1},
-        // 2^180 + 2^91 + 1 leaves 128 bits, and what remains leaves 64.
+        // 2^180 + 2^91 + 1 overflows 128 bits, and the wrapped value overflows 64 bits.
         {"twice too long",
          kTimes,
          {signed100, power(90) + 1},
@@ -238,7 +237,7 @@ TEST(BestPrecisionQuantizeParts, RoundsTheReciprocalUnlessQuantizationIsBetter)
         {0, kByte, 3.0, 128.0 / 85, 1, "fxpNetScalingDiagnosticPrecisionLoss"}, // 1/3 is 85/256
         {0, kByte, 0.0, 0.0, 0, "fxpZeroValueError"},
         {2, kByte, 0.0, 0.0, 0, "fxpZeroValueError"},
-        {0, makeFixedPoint(true, 1), 3.0, 0.0, 0, "fxpZeroValueError"}, // holds nothing above zero
+        {0, makeFixedPoint(true, 1), 3.0, 0.0, 0, "fxpZeroValueError"}, // the type has no positive value
     };
     for (auto const& [better, type, value, expectedMantissa, expectedExponent, message] : rows) {
         SCOPED_TRACE(testing::Message() << value << ", quantization " << better);
@@ -273,7 +272,7 @@ TEST(Quotients, TellsOfAZeroDivisor)
         {{kByte, 3}, {kByte, 0}, kUnsignedByte, 255},
         {{kByte, -3}, {kByte, 0}, kUnsignedByte, 0},
         {{kByte, 3}, {makeFixedPoint(true, 8, 0, 1.0, 3), -3}, kByte, 127},
-        // Other quotients of these types are cast afterwards.
+        // With these types, any other quotient goes through a cast of the result.
         {{makeFixedPoint(true, 16, 0, 1.25), 4},
          {makeFixedPoint(true, 16, 0, 1.5), 0},
          makeFixedPoint(true, 16),
@@ -319,7 +318,7 @@ struct PrecisionClient final : TestClient {
     const bool fStrictHalf;
 };
 
-// A half takes 2049 for 2048, and a single 2^24 + 1 for 2^24.
+// A half rounds 2049 to 2048, and a single rounds 2^24 + 1 to 2^24.
 TEST(ProductPlan, ComputesInThePrecisionThatTheClientWants)
 {
     const auto word = makeFixedPoint(false, 16), longWord = makeFixedPoint(false, 32);
@@ -350,7 +349,7 @@ TEST(ProductPlan, ComputesInThePrecisionThatTheClientWants)
     }
 }
 
-// The product is too large for the step before the last cast.
+// The product overflows the intermediate type, before the final cast.
 TEST(ProductPlan, StopsBetweenItsSteps)
 {
     const auto sloped = makeFixedPoint(true, 8, 0, 1.5);
@@ -383,7 +382,7 @@ TEST(MultiplyIsExpressionFriendly, AsksWhetherAnIntegerExpressionWillDo)
         {integer(16), makeFixedPoint(false, 8), kByte, 0, 0},
         {makeFixedPoint(false, 16), kByte, kByte, 0, 0},
         {makeFixedPoint(true, 32, 0, 1.5), sloped, integer(16), 0, 1},
-        {makeFixedPoint(true, 32, 0, 1.125), sloped, sloped, 0, 1}, // 2.25 is an exponent apart
+        {makeFixedPoint(true, 32, 0, 1.125), sloped, sloped, 0, 1}, // 2.25 is twice 1.125
         {integer(32), sloped, integer(16), 0, 0},
         {integer(32), makeFixedPoint(true, 16, 0, 1.0, 1.0), integer(16), 0, 0},
         {kDoubleType, integer(16), integer(16), 0, 0},

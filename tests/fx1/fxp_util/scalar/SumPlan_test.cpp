@@ -20,11 +20,9 @@
 
 namespace {
 
-using Diagnostic = std::unique_ptr<tssvDiagnosticImpl>;
-
 fxpScalarOversized fat(fxpDataTypeProp const& aType, double aValue) { return Typed{aType, aValue}.fat(); }
 
-/// All values of a short type, those near the borders and near 0 of a long one.
+/// Returns all values of a short type; of a long one, those near its limits and near 0.
 std::vector<fxpScalarOversized> valuesOf(fxpDataTypeProp const& aType)
 {
     const int length = storedLength(aType);
@@ -47,7 +45,7 @@ Wide storedInteger(fxpScalarOversized const& aValue, fxpDataTypeProp const& aTyp
     return isSigned(aType) && 2 * bits >= end ? Wide(bits - end) : bits;
 }
 
-// The operand is cast first, as a cast alone does it; then integers without an end are added and fitted.
+// The reference casts the operand, adds in unbounded integers and fits the sum.
 TEST(SumPlan, AgreesWithWideIntegersInAllModes)
 {
     const fxpDataTypeProp types[] = {
@@ -111,7 +109,7 @@ TEST(SumPlan, AgreesWithWideIntegersInAllModes)
 
 TEST(AccumPosAndNeg, AddInThePrecisionOfAFloatingAccumulator)
 {
-    // Just more than half a unit above 1. Rounded before the sum, the little more is lost.
+    // Each operand is slightly more than half a unit in the last place of 1. Rounding it before the sum makes it a tie.
     const double singleTie = 0x1p-24 + 0x1p-50, halfTie = 0x1p-11 + 0x1p-23;
     const auto quarters = makeFixedPoint(true, 8, -2, 1.0, 1.0), scaled = makeType(FXP_MODE_SCALED_DOUBLE, true, 8, -2);
     struct {
@@ -127,6 +125,11 @@ TEST(AccumPosAndNeg, AddInThePrecisionOfAFloatingAccumulator)
         {kHalfType, 1, kDoubleType, halfTie, 1 + 0x1p-10, 1 - 0x1p-11},
         {kHalfType, 1, kDoubleType, halfTie, 1, 1 - 0x1p-11, true},
         {kHalfType, 65504, kHalfType, 65504, INFINITY, 0, true},
+        // These operands fit a half, although their stored integers or their slopes don't.
+        {kHalfType, 2, makeFixedPoint(true, 32, -16), 65536, 3, 1, true},
+        {kHalfType, 2, makeFixedPoint(true, 32, -30), 0x1p29, 2.5, 1.5, true},
+        {kHalfType, 0, makeFixedPoint(true, 16, -26), 0x1p14, 0x1p-12, -0x1p-12, true},
+        {kHalfType, 0, makeFixedPoint(true, 8, 16, 1.0, -65000.0), 1, 536, -536, true},
     };
     TestBlock withClient;
     fxpBlockProperties* const blocks[] = {nullptr, &withClient};

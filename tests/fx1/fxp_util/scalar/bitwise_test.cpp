@@ -69,7 +69,7 @@ TEST(Bitwise, WritesWordsWithinTheType)
     };
     for (auto const& [type, value, index, expected, read] : cases) {
         SCOPED_TRACE(testing::Message() << type.wordLength << " bits, word " << index);
-        // A word more, which nobody may touch.
+        // The fifth word is a guard that must stay unchanged.
         std::uint32_t words[5] = {1, 2, 3, 4, 77};
         EXPECT_EQ(fxpSetU32BitRegionOfWords(words, &type, value, index), read);
         EXPECT_EQ((Words{words[0], words[1], words[2], words[3]}), expected);

@@ -67,7 +67,7 @@ TEST(ValueCompareSpecifiedCompareType, ComparesWhatTheTypeHolds)
     struct {
         int first, second, overflow, expected;
     } const rows[] = {
-        {300, 200, FXP_OVERFLOW_SATURATE, 0}, // 127 both
+        {300, 200, FXP_OVERFLOW_SATURATE, 0}, // both saturate to 127
         {300, 200, FXP_OVERFLOW_WRAP, 1},     // 44 and -56
         {3, 4, FXP_OVERFLOW_WRAP, -1},
     };

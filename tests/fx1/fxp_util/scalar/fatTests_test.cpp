@@ -27,7 +27,7 @@ TEST(FatTests, KnowWhichTypesHoldZero)
         {makeFixedPoint(true, 8, 0, 1.5), true},
         {makeFixedPoint(true, 8, 0, 1.0, 0.5), false},
         {makeFixedPoint(true, 8, 0, 1.0, 1.0), true},
-        {makeFixedPoint(false, 8, 0, 1.0, 1.0), false}, // -1 is out of reach
+        {makeFixedPoint(false, 8, 0, 1.0, 1.0), false}, // 0 would be the stored integer -1
         {makeFixedPoint(true, 8, 0, 1.0, 200.0), false},
         {makeFixedPoint(true, 129, 0, 1.0, 3.0), true},
         {makeType(FXP_MODE_SCALED_DOUBLE, false, 8, 0, 1.0, 1.0), true},
@@ -65,7 +65,7 @@ TEST(FatTests, JudgeTheRealWorldValue)
         {makeFixedPoint(false, 8, 0, 1.0, -2.0), {0}, false, true},
         {kLongBiased, {~2ull}, true, false},
         {kLongBiased, {~3ull}, false, true},
-        {makeFixedPoint(false, 60, 0, 1.0, 3.0), {0}, false, false}, // its nearest to zero isn't zero
+        {makeFixedPoint(false, 60, 0, 1.0, 3.0), {0}, false, false}, // the value nearest to 0 is 3
         {kDoubleType, {bits(-0.0)}, true, false},
         {kDoubleType, {bits(-5e-324)}, false, true},
         {kDoubleType, {bits(kNaN)}, false, false},
@@ -113,7 +113,7 @@ TEST(FatTests, CompareValuesOfAnyTypes)
             << row.first << " and " << row.second;
     }
 
-    // Binary points are compared exactly: no double tells these two apart.
+    // Binary-point values are compared exactly; as doubles these two would be equal.
     const fxpScalarOversized odd = {{1, 1u << 30}}, even = {{0, 1u << 31}};
     EXPECT_EQ(fxp_FAT_ValueCompareAnyDT(&odd, &kLong, &even, &kLongHalves), 1);
 }

@@ -1,7 +1,7 @@
 #include "fx1/fxp_util/scalar/fixedCast.h"
 
 #include "client/blockClient.h"
-#include "client/testClient.h"
+#include "fx1/fxp_util/blockClients.h"
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
 
@@ -14,16 +14,8 @@
 
 namespace {
 
-using Heard = std::tuple<std::uint32_t, std::uint32_t, std::uint32_t>; ///< wraps, saturations, divisions by zero
-
-Heard heardBy(fxpBlockProperties const& aBlock)
-{
-    fxpLogStruct_tag const& log = *aBlock.getFxpClientProp()->getFxpLogs();
-    return {log.overflows, log.saturations, log.divisionsByZero};
-}
-
 constexpr fxpDataTypeProp kSigned8 = makeFixedPoint(true, 8), kUnsigned8 = makeFixedPoint(false, 8);
-constexpr Heard kNothing = {0, 0, 0}, kWrap = {1, 0, 0}, kSaturation = {0, 1, 0};
+constexpr EventCounts kNothing = {0, 0, 0}, kWrap = {1, 0, 0}, kSaturation = {0, 1, 0};
 
 TEST(RadixCast, MovesTheBinaryPointAndTellsWhatDidNotFit)
 {
@@ -32,18 +24,18 @@ TEST(RadixCast, MovesTheBinaryPointAndTellsWhatDidNotFit)
         fxpDataTypeProp inType, outType;
         int rounding, overflow;
         Int128 expected;
-        Heard heard;
+        EventCounts heard;
     } const cases[] = {
         {-10, makeFixedPoint(true, 8, -2), kSigned8, FXP_ROUND_SIMPLEST, 0, -3, kNothing},
         {-10, makeFixedPoint(true, 8, -2), kSigned8, FXP_ROUND_CONVERGENT, 0, -2, kNothing},
-        {-5, makeFixedPoint(true, 8, -2), kSigned8, 7, 0, -2, kNothing}, // no mode of its own: floor
+        {-5, makeFixedPoint(true, 8, -2), kSigned8, 7, 0, -2, kNothing}, // an unknown mode rounds down
         {-5, makeFixedPoint(true, 8, -2), kSigned8, -1, 0, -2, kNothing},
         {200, kUnsigned8, kSigned8, FXP_ROUND_FLOOR, 0, -56, kWrap},
         {200, kUnsigned8, kSigned8, FXP_ROUND_FLOOR, 1, 127, kSaturation},
-        {200, kUnsigned8, kSigned8, FXP_ROUND_FLOOR, 2, 127, kSaturation}, // whatever doesn't wrap saturates
+        {200, kUnsigned8, kSigned8, FXP_ROUND_FLOOR, 2, 127, kSaturation}, // any non-zero mode saturates
         {-1, kSigned8, kUnsigned8, FXP_ROUND_FLOOR, 0, 255, kWrap},
         {-1, kSigned8, kUnsigned8, FXP_ROUND_FLOOR, 1, 0, kSaturation},
-        {255, makeFixedPoint(true, 16, -1), kSigned8, FXP_ROUND_NEAR, 1, 127, kSaturation}, // only once rounded
+        {255, makeFixedPoint(true, 16, -1), kSigned8, FXP_ROUND_NEAR, 1, 127, kSaturation}, // overflows by rounding
         {127, makeFixedPoint(true, 16), kSigned8, FXP_ROUND_NEAR, 1, 127, kNothing},
         {300, makeFixedPoint(true, 16), makeFixedPoint(true, 8, -2), FXP_ROUND_NEAR, 0, -80, kWrap},
         {256, makeFixedPoint(true, 16), kSigned8, FXP_ROUND_NEAR, 0, 0, kWrap}, // every bit lies above the word
@@ -60,7 +52,7 @@ TEST(RadixCast, MovesTheBinaryPointAndTellsWhatDidNotFit)
         storeBits(value, inType, Uint128(in));
         EXPECT_EQ(fhpFsoConvertFat2FatRad(&block, &value, &outType, value, &inType, rounding, overflow), nullptr);
         EXPECT_TRUE(loadStored(value, outType) == expected) << std::int64_t(loadStored(value, outType));
-        EXPECT_EQ(heardBy(block), heard);
+        EXPECT_EQ(takeEventCounts(block), heard);
     }
 }
 
@@ -88,7 +80,7 @@ TEST(StoreQuotient, ReportsEachBitThatWrapsAwayButSaturatesOnce)
         int dividend, divisor;
         fxpModeOverflow overflow;
         int expected;
-        Heard heard, heardUntilHeld;
+        EventCounts heard, heardUntilHeld;
         int held;
     } const cases[] = {
         {1000, 1, FXP_OVERFLOW_WRAP, -24, {3, 0, 0}, {1, 0, 0}, -24}, // 7 * 128 + 104
@@ -106,7 +98,7 @@ TEST(StoreQuotient, ReportsEachBitThatWrapsAwayButSaturatesOnce)
             fxpScalarOversized out;
             EXPECT_EQ(storeQuotient(&block, out, kSigned8, quotient, row.overflow), nullptr);
             EXPECT_EQ(int(loadStored(out, kSigned8)), isHeld ? row.held : row.expected);
-            EXPECT_EQ(heardBy(block), isHeld ? row.heardUntilHeld : row.heard);
+            EXPECT_EQ(takeEventCounts(block), isHeld ? row.heardUntilHeld : row.heard);
         }
     }
 }

@@ -16,8 +16,6 @@
 
 namespace {
 
-using Diagnostic = std::unique_ptr<tssvDiagnosticImpl>;
-
 constexpr Int128 kSmallest = Int128{1} << 127;
 
 TEST(UnaryMinus, NegatesWithinTheType)
@@ -75,7 +73,7 @@ TEST(FxpUnaryMinus, NegatesArraysOfAnyShape)
         Bytes input, expected;
         std::vector<std::string> failedChecks = {};
     } const rows[] = {
-        {false, false, {1, -2, 100}, {-2, 4, -127}}, // 200 is cut to 127 before its sign changes
+        {false, false, {1, -2, 100}, {-2, 4, -127}}, // 200 saturates to 127 before it is negated
         {false, false, {1}, {-2, -2, -2}},
         {false, false, {}, {0, 0}},
         {false, true, {1, 2}, {-2, 0, -4, 0}},
@@ -91,8 +89,7 @@ TEST(FxpUnaryMinus, NegatesArraysOfAnyShape)
             SCOPED_TRACE(testing::Message() << "row " << &parts - &rows[0].input << ", scattered " << isScattered);
             const ByteInput input(in, {parts.size()}, parts, isInComplex, isScattered);
             const Bytes untouched(expected.size(), 55);
-            fxpBlockProperties lenient;
-            lenient.setFxpClientProp(new LenientClient);
+            LenientBlock lenient;
             ByteOutput output(out, untouched, isOutComplex), kept = output;
             const DiagnosticRecorder recorder;
             EXPECT_EQ(fxpUnaryMinus(&lenient, output.data(), &output.array, input.data(), &input.array, &choices),

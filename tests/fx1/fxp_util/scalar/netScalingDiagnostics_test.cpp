@@ -30,13 +30,13 @@ const Case kCases[] = {
     {{kFraction, 128}, {kDoubleType, 0.5}, FXP_LOSS_NONE},
     {{kFraction, 0}, {kDoubleType, 1e-5}, FXP_LOSS_UNDERFLOW},
     {{kU8, 255}, {kDoubleType, 300}, FXP_LOSS_OVERFLOW},
-    // One unit above is a loss of precision, one below an overflow.
+    // One unit above the maximum is a loss of precision; one unit below the minimum is an overflow.
     {{kU8, 255}, {kDoubleType, 256}, FXP_LOSS_PRECISION},
     {{kS8, -128}, {kDoubleType, -129}, FXP_LOSS_OVERFLOW},
     {{kS8, 0}, {kDoubleType, std::nan("")}, FXP_LOSS_UNDERFLOW},
     {{kDoubleType, kInfinity}, {kDoubleType, 1}, FXP_LOSS_NONE}, // the same type
     {{kScaledDouble, 1}, {kDoubleType, 2}, FXP_LOSS_NONE},
-    {{kDoubleType, 3}, {makeFixedPoint(true, 16), 4}, FXP_LOSS_NONE}, // the types say enough
+    {{kDoubleType, 3}, {makeFixedPoint(true, 16), 4}, FXP_LOSS_NONE}, // decided by the types alone
     {{kSingleType, kInfinity}, {kDoubleType, 1e300}, FXP_LOSS_OVERFLOW},
     {{kSingleType, kInfinity}, {kDoubleType, kInfinity}, FXP_LOSS_NONE},
     {{kSingleType, std::nan("")}, {kDoubleType, std::nan("")}, FXP_LOSS_NONE},
@@ -44,7 +44,7 @@ const Case kCases[] = {
     // As doubles 2^62 and 2^62 + 1 are the same.
     {{kS64, 0x1p62}, {kDoubleType, 0x1p62}, FXP_LOSS_NONE},
     {{kDoubleType, 0x1p62}, {kS64, 0x1p62 + 1024}, FXP_LOSS_PRECISION},
-    // Ten tenths are one, although no double is a tenth; in long words nobody trusts doubles.
+    // Ten tenths compare equal to 1, although a double only approximates a tenth.
     {{kS8, 1}, {kTenth, 10}, FXP_LOSS_NONE},
     {{kS8, 1}, {kTenth, 11}, FXP_LOSS_PRECISION},
     {{kS8, 2}, {makeFixedPoint(false, 4, -1), 4}, FXP_LOSS_NONE},

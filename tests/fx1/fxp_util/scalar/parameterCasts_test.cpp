@@ -29,14 +29,14 @@ struct ParameterBlock final : fxpBlockProperties {
     ParameterBlock()
     {
         client->access.fTable = &table;
-        client->level = 2; // a wrap or saturation that is heard stops the operation
+        client->level = 2; // a reported wrap or saturation would stop the operation
         setFxpClientProp(client);
     }
     ParameterLevels table;
     BlockClient* const client = new BlockClient; ///< the context owns it
 };
 
-/// What came of a cast: the output, and which messages there were, of which the last one may have come back.
+/// The result of a cast: its output, its messages, and whether the last message was returned as a diagnostic.
 struct Outcome {
     Values values;
     std::vector<std::string> messages;
@@ -49,7 +49,7 @@ void PrintTo(Outcome const& aOutcome, std::ostream* aStream)
              << (aOutcome.isStopped ? " stopped" : "");
 }
 
-/// Calls `aCast(output)` on elements that are all 0, and takes off what all messages of the operation begin with.
+/// Calls `aCast(output)` on a zeroed output, and collects the messages without their common prefix.
 template <class Cast> Outcome run(fxpDataTypeProp const& aType, std::size_t aCount, Cast const& aCast)
 {
     ValueArray out(aType, Values(aCount));
@@ -140,7 +140,7 @@ TEST(ParameterCasts, HostArraysHoldElementsOfAnyType)
     ParameterBlock block;
     EXPECT_EQ(castArray(block, kInt8, {1, -2, 3, -4}, true), (Outcome{{1, -2, 3, -4}, {}}));
 
-    // Six rows of words are three long integers.
+    // Six rows of 64-bit words hold three 128-bit integers.
     constexpr fxpDataTypeProp kLong = makeFixedPoint(true, 128, -100);
     struct {
         fxpDataTypeProp type;
@@ -148,9 +148,12 @@ TEST(ParameterCasts, HostArraysHoldElementsOfAnyType)
         bool isComplex;
         Values values;
     } const cases[] = {
-        {kLong, 6, false, {1.5, -2.0, 100.0}},        {kLong, 3, true, {1.5, -2.0}}, // half an element is none
-        {makeFixedPoint(false, 65), 2, false, {7.0}}, {makeFixedPoint(true, 64), 2, false, {7.0, -7.0}},
-        {kHalfType, 2, false, {0.5, -7.0}},           {kInt8, 3, false, {5.0, -7.0, 1.0}},
+        {kLong, 6, false, {1.5, -2.0, 100.0}},
+        {kLong, 3, true, {1.5, -2.0}}, // the incomplete element is ignored
+        {makeFixedPoint(false, 65), 2, false, {7.0}},
+        {makeFixedPoint(true, 64), 2, false, {7.0, -7.0}},
+        {kHalfType, 2, false, {0.5, -7.0}},
+        {kInt8, 3, false, {5.0, -7.0, 1.0}},
     };
     for (auto const& [type, rows, isComplex, values] : cases) {
         ValueArray in(type, values);
@@ -170,7 +173,7 @@ TEST(ParameterCasts, BitMasksLoseFractionsAndWrapInSilence)
         const cxArray_tag array = {{aMasks.size() / (aIsComplex ? 2 : 1), 1}, aIsComplex, aMasks};
         return run(aType, aMasks.size(), [&](char* aOut) {
             fxpArrayProp_tag out;
-            fxpArrayProp_Set_Scalar(&out, 0, &aType, &kDoubleType); // the type that is logged counts
+            fxpArrayProp_Set_Scalar(&out, 0, &aType, &kDoubleType); // the logging type is the target
             return fxpNamedBitMaskCastCxArray(&block, aOut, &out, &array, "Mask");
         });
     };

@@ -59,7 +59,7 @@ Number multiply(Number const& aFirst, Number const& aSecond)
     return result;
 }
 
-/// "stored in type".
+/// Formats a number as "<stored integer> in <type>".
 std::string textOf(Number const& aNumber) { return storedOf(aNumber).str() + " in " + textOf(aNumber.type); }
 
 TEST(PseudoFloat, ADoubleTakesTheFewestBits)
@@ -136,10 +136,10 @@ TEST(PseudoFloat, ResultsHaveTheTypesOfTheirRules)
     } const cases[] = {
         {add(zero, sloped), "3 in u8 e0 *1.5 +0"}, // stays as it is
         {add(sloped, zero), "3 in u8 e0 *1.5 +0"},
-        {add(one, half), "3 in u2 e-1"}, // the bits don't meet: no carry
+        {add(one, half), "3 in u2 e-1"}, // the bits don't overlap, so there is no carry
         {add(one, one), "2 in u2 e0"},
         {add(one, best(-1.0)), "0 in s3 e-1"},
-        {multiply(three, half), "3 in u2 e-1"}, // a power of two needs no bit
+        {multiply(three, half), "3 in u2 e-1"}, // a power of two adds no bit
         {multiply(three, three), "9 in u4 e0"},
         {multiply(sloped, sloped), "9 in u4 e1 *1.125 +0"},
         {add(best(0x1p200), one), "170141183460469231731687303715884105728 in u128 e73"},
@@ -207,7 +207,7 @@ TEST(PseudoFloat, QuotientsTakeTheGivenType)
     }
 }
 
-/// The stored integer at a place between or beside two others.
+/// Interpolates or extrapolates between two stored integers.
 template <class Int>
 Int interpolate(fxpDataTypeProp const& aType, std::array<Int, 2> aEnds, double aX, double aFirstX, double aSecondX,
                 bool aExtrapolates)

@@ -24,7 +24,7 @@ using Diagnostic = std::unique_ptr<tssvDiagnosticImpl>;
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity(), kNaN = std::numeric_limits<double>::quiet_NaN();
 
-// One name for the three quantisers, and what each of them divides, in its own format.
+// Overloads for the three quantizers, and for the unscaled value that each computes in its own format.
 
 Diagnostic quantize(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpDataTypeProp const& aType, double aValue,
                     int aRounding, int aOverflow)
@@ -62,7 +62,7 @@ struct Expected {
     unsigned int wraps = 0, saturations = 0;
 };
 
-/// How so many lowest bits are stored, by the rounding functions of the C library.
+/// Rounds and fits a value given in least significant bits, using the rounding functions of the C library.
 Expected storePlainly(long double aBits, fxpDataTypeProp const& aType, int aRounding, int aOverflow)
 {
     const long double count = std::ldexp(1.0L, aType.wordLength), min = aType.isSigned != 0 ? -count / 2 : 0.0L;
@@ -151,8 +151,8 @@ TEST(RealWorldValue, BecomesTheNumberThatAFloatingTypeHolds)
         {kSingleType, 1e300, kInfinity},
         {kHalfType, 0.1, 0.0999755859375},
         {makeType(FXP_MODE_SCALED_DOUBLE, true, 8, -2, 1.5, 1.0), 4.0, 8.0},
-        {makeType(FXP_MODE_SCALED_DOUBLE, true, 8, -2, 1.5, 1.0), 4000.0, 10664.0}, // no word limits it
-        {makeType(FXP_MODE_SCALED_DOUBLE, true, 8, -1080, 1.0, 1.0), 1.0, 0.0},     // whose slope no double holds
+        {makeType(FXP_MODE_SCALED_DOUBLE, true, 8, -2, 1.5, 1.0), 4000.0, 10664.0}, // the word length is no limit
+        {makeType(FXP_MODE_SCALED_DOUBLE, true, 8, -1080, 1.0, 1.0), 1.0, 0.0},     // the slope underflows a double
     };
     for (auto const& [type, value, expected] : cases) {
         fxpScalarOversized out;
@@ -196,7 +196,7 @@ TEST(RealWorldValue, KeepsZeroWhenTheClientStopsAnInfinity)
         int overflow, expected, stopped;
     } const cases[] = {
         {kInt8, kInfinity, 1, 127, 0},  {kInt8, -kInfinity, 1, -128, 0}, {kInt8, kInfinity, 0, 0, 0},
-        {kFarBias, 1.7e308, 1, 127, 0}, // infinite without its bias
+        {kFarBias, 1.7e308, 1, 127, 0}, // overflows when the bias is removed
         {kInt8, 300.0, 1, 127, 127},    {kInt8, 300.0, 0, 44, 44},       {kInt8, 3.0, 1, 3, 3},
     };
     for (auto const& row : cases) {
@@ -308,7 +308,7 @@ TEST(StoredInteger, IsReadWithoutScalingAndWithoutStrayBits)
 TEST(CalcType, TakesStoredIntegersWordByWord)
 {
     const Int128 one = 1;
-    // The low word is rounded first: only so does the sum become a tie, which goes down.
+    // The low word is rounded first. That makes the sum a tie, which rounds down.
     const Int128 twice = (one << 64) + (one << 63) + (one << 11) + 1;
     struct {
         fxpDataTypeProp type;
@@ -349,7 +349,7 @@ TEST(CalcType, RoundsAScaledWordOnceToHalf)
         {1, -1000, 0x0000},
         {1, -200, 0x0000},
         {2047, -25, 0x0400},                            // up to the smallest normal
-        {(1ull << 60) + (1ull << 49) + 1, -60, 0x3C01}, // a double would lose the last bit, and with it the half
+        {(1ull << 60) + (1ull << 49) + 1, -60, 0x3C01}, // a double would lose the last bit and make a tie
         {(1ull << 63) + (1ull << 52) + 1, -63, 0x3C01},
     };
     for (auto const& [word, exponent, expected] : cases)
@@ -369,7 +369,7 @@ TEST(CalcType, ScalesInItsOwnPrecision)
     EXPECT_EQ(fatToRealWorld<float>(scaledDouble, makeType(FXP_MODE_SCALED_DOUBLE, true, 8, 1, 1.5, 1.0)), 13.0f);
     EXPECT_EQ(fatToRealWorld<double>(scaledDouble, kDoubleType), 4.0);
 
-    // Zero stays the bias where the slope is infinite in the format.
+    // A stored 0 gives the bias even if the slope overflows the format.
     EXPECT_EQ(fatToRealWorld<float>(none, makeFixedPoint(false, 8, 130, 1.0, 2.0)), 2.0f);
     EXPECT_EQ(asDouble(fatToRealWorld<half_t>(none, makeFixedPoint(false, 8, 20))), 0.0);
 }

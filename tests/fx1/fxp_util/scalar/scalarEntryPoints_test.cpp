@@ -18,8 +18,6 @@
 
 namespace {
 
-constexpr fxpOperationChoices kNearest = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
-
 TEST(ScalarConversion, LogsAndWritesUnlessTheClientStopsIt)
 {
     const fxpDataTypeProp in = makeFixedPoint(true, 16), out = makeFixedPoint(true, 8, 1);

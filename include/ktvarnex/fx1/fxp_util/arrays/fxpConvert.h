@@ -8,8 +8,7 @@
 
 #include <functional>
 
-/// Conversions of whole arrays, from any data type into any other. Null when all is done or when the block's client
-/// holds an error; a diagnostic ends the conversion before its element is written.
+/// Conversions of whole arrays, from any data type into any other.
 ///
 ///     fxpArrayProp_tag in, out;
 ///     fxpArrayProp_Set_Scalar(&in, false, &kDoubleType, &kDoubleType);
@@ -17,25 +16,34 @@
 ///     in.numElements = out.numElements = count;
 ///     const fxpOperationChoices choices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
 ///     fxpConvert(&block, stored, &out, values, &in, &choices);
+///
+/// These rules hold for all array operations. Arguments that don't match, such as a complex input for a real output,
+/// are reported to the block's client as errors; wraps, saturations and divisions by zero are reported for each
+/// element, in order. With a null block nothing is reported or logged. The client can stop the operation by returning a
+/// diagnostic, which the function returns and the caller then owns, or by setting its hold-error flag, in which case
+/// the function returns null. The elements before the current one are written by then. Outputs are always contiguous.
 
-/// A single input element is converted into every output element. A real input makes complex outputs with a zero
-/// imaginary part. The block may be null: then nobody hears of wraps and saturations.
+/// Converts each element. An input of one element is converted into every output element, and a real input gives a
+/// complex output the imaginary part 0.
 KTVARNEX_API tssvDiagnosticImpl* fxpConvert(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                             void const* aIn, fxpArrayProp_tag const* aInArray,
                                             fxpOperationChoices const* aChoices);
 
-/// Writes true where the real-world value isn't zero, and everywhere for an empty input.
+/// Writes 1 where the input's real-world value is not zero, else 0; an empty input gives 1 everywhere. The output may
+/// have any type. Both arrays must be real.
 KTVARNEX_API tssvDiagnosticImpl* fxpConvert_Thin2Bool(fxpBlockProperties* aBlock, void* aOut,
                                                       fxpArrayProp_tag const* aOutArray, void const* aIn,
                                                       fxpArrayProp_tag const* aInArray);
 
 namespace ktvarnex {
 
+/// Converts its first argument into its second; returns null or the diagnostic that stopped it.
 using FxpConvertKernel = std::function<tssvDiagnosticImpl*(fxpScalarOversized const&, fxpScalarOversized*)>;
 
 } // namespace ktvarnex
 
-/// The conversion of one element, decided once for many. It stays empty when that fails.
+/// Prepares the conversion of single values between two types, for repeated use. Note that the input type comes first.
+/// The kernel copies the types but keeps a pointer to the block. If the preparation fails, `aKernel` is unchanged.
 KTVARNEX_API tssvDiagnosticImpl* fxpSelectConvertKernel(ktvarnex::FxpConvertKernel& aKernel, fxpBlockProperties* aBlock,
                                                         fxpDataTypeProp const* aInType, fxpDataTypeProp const* aOutType,
                                                         int aRounding, int aOverflow);

@@ -8,53 +8,60 @@
 
 #include <vector>
 
-/// Products of arrays. Every product and every partial sum is rounded into the output's type; nothing is kept wider.
+/// Products of arrays. Every product and every partial sum is rounded and fitted into the output's type; there is no
+/// wider accumulator. Checks, reports and returned diagnostics work as fxpConvert.h describes.
 
-/// Element by element; a single element of either input serves all.
+/// Multiplies element by element. An input of one element is used for every output element.
 KTVARNEX_API tssvDiagnosticImpl* fxpMultiply(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                              void const* aFirst, fxpArrayProp_tag const* aFirstArray,
                                              void const* aSecond, fxpArrayProp_tag const* aSecondArray,
                                              fxpOperationChoices const* aChoices);
-/// Added to what the output holds.
+/// Adds the element-wise products to the output, whose type must have no bias.
 KTVARNEX_API tssvDiagnosticImpl* fxpMultiplyAccum(fxpBlockProperties* aBlock, void* aOut,
                                                   fxpArrayProp_tag const* aOutArray, void const* aFirst,
                                                   fxpArrayProp_tag const* aFirstArray, void const* aSecond,
                                                   fxpArrayProp_tag const* aSecondArray,
                                                   fxpOperationChoices const* aChoices);
-/// The first input is conjugated.
+/// Writes the sum of conj(first[i]) * second[i] to the only element of the output.
 KTVARNEX_API tssvDiagnosticImpl* fxpDotProduct(fxpBlockProperties* aBlock, void* aOut,
                                                fxpArrayProp_tag const* aOutArray, void const* aFirst,
                                                fxpArrayProp_tag const* aFirstArray, void const* aSecond,
                                                fxpArrayProp_tag const* aSecondArray,
                                                fxpOperationChoices const* aChoices);
+/// Writes re^2 + im^2 of each element.
 KTVARNEX_API tssvDiagnosticImpl* fxpMagSquared(fxpBlockProperties* aBlock, void* aOut,
                                                fxpArrayProp_tag const* aOutArray, void const* aIn,
                                                fxpArrayProp_tag const* aInArray, fxpOperationChoices const* aChoices);
 
-/// All elements along a dimension, or all there are with -1.
+/// Multiplies the elements along the zero-based `aDimension`, or all elements if it is -1. The input's descriptor needs
+/// its `dimensions` and `width`, the output's its `width`.
 KTVARNEX_API tssvDiagnosticImpl* fxpMultiplyCollapse(fxpBlockProperties* aBlock, void* aOut,
                                                      fxpArrayProp_tag const* aOutArray, void const* aIn,
                                                      fxpArrayProp_tag const* aInArray, int aDimension,
                                                      fxpOperationChoices const* aChoices);
-/// So many elements, the given number apart.
+/// Multiplies `aCount` input elements that lie `aSpacing` elements apart into one output element.
 KTVARNEX_API tssvDiagnosticImpl* fxpMultiplyCollapseHelper(fxpBlockProperties* aBlock, void* aOut,
                                                            fxpArrayProp_tag const* aOutArray, void const* aIn,
                                                            fxpArrayProp_tag const* aInArray, unsigned long aSpacing,
                                                            unsigned long aCount, fxpOperationChoices const* aChoices);
 
-/// The matrix product. Without `aStoresDirectly` the results are cast into the logging type, and written in it.
+/// Multiplies column-major matrices whose sizes are given by `numRows` and `numColumns`. If the sizes disagree or an
+/// input is discontiguous, that is reported and nothing is computed. Unless `aStoresDirectly` is set, each result is
+/// cast into the output's `loggingDataType` and written in that type, which must fit `elementSize`.
 KTVARNEX_API tssvDiagnosticImpl* fxpMultiplyMatrix(fxpBlockProperties* aBlock, void* aOut,
                                                    fxpArrayProp_tag const* aOutArray, void const* aFirst,
                                                    fxpArrayProp_tag const* aFirstArray, void const* aSecond,
                                                    fxpArrayProp_tag const* aSecondArray,
                                                    fxpOperationChoices const* aChoices, bool aStoresDirectly);
+/// Adds the matrix product to the output, whose type must have no bias.
 KTVARNEX_API tssvDiagnosticImpl* fxpMultiplyMatrixAccum(fxpBlockProperties* aBlock, void* aOut,
                                                         fxpArrayProp_tag const* aOutArray, void const* aFirst,
                                                         fxpArrayProp_tag const* aFirstArray, void const* aSecond,
                                                         fxpArrayProp_tag const* aSecondArray,
                                                         fxpOperationChoices const* aChoices);
 
-/// One complex product. All its parts are logged, or collected in the vector.
+/// Multiplies two complex fat values. While the block logs, the four partial products and the two sums are logged, or
+/// appended to `aValues` if that is not null.
 KTVARNEX_API tssvDiagnosticImpl* fhpFsoMultiplyComplex_LogMinMax(
     fxpBlockProperties* aBlock, fxpScalarOversizedComplex_tag* aOut, fxpDataTypeProp const* aOutType,
     fxpScalarOversizedComplex_tag aFirst, fxpDataTypeProp const* aFirstType, fxpScalarOversizedComplex_tag aSecond,

@@ -5,6 +5,8 @@
 
 #include <cstdint>
 
-/// The real-world values of a buffer, on several threads.
+/// Reads a whole buffer as doubles.
+
+/// Writes the real-world values of `aCount` contiguous elements to `aOut`. It may use several threads.
 KTVARNEX_API void fxpScGetRealWorldValueArray(void const* aThin, fxpDataTypeProp const* aType,
                                               std::uint64_t const& aCount, double* aOut);

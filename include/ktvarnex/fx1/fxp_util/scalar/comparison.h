@@ -4,17 +4,22 @@
 #include <ktvarnex/export.h>
 #include <ktvarnex/type_basic/fxpScalarOversized.h>
 
-/// Compare values of two types: 1, 0 or -1, 2 with a NaN, and -10 when the client stopped a cast on the way.
+/// Comparisons of two fat values of different types. `aResult` receives 1 if the first value is greater, 0 if both are
+/// equal, -1 if it is less, 2 if either is NaN, and -10 if the client stopped a cast that the comparison needed. The
+/// rounding and overflow modes apply to those casts. Blocks, reports and returned diagnostics work as
+/// scalarConversions.h describes.
 
-/// In a given type.
+/// Casts both values into `aCompareType` and compares them there. Values that round or saturate to the same number
+/// compare equal.
 KTVARNEX_API tssvDiagnosticImpl*
 fxp_FAT_ValueCompareSpecifiedCompareType(fxpBlockProperties* aBlock, fxpScalarOversized const* aFirst,
                                          fxpDataTypeProp const* aFirstType, fxpScalarOversized const* aSecond,
                                          fxpDataTypeProp const* aSecondType, fxpDataTypeProp const* aCompareType,
                                          int* aResult, int aRounding, int aOverflow);
 
-/// Two stored integers are compared by their exact values, whatever their scalings, and two floating values as doubles.
-/// One of each is compared in a common type: one that fits the target or, with `aMaxPrecision`, the longest.
+/// Compares two fixed-point values exactly, whatever their scalings, and two floating-point values as doubles. A
+/// fixed-point and a floating-point value are cast into a common type first: one that fits the target hardware or, with
+/// `aMaxPrecision`, the most precise one.
 KTVARNEX_API tssvDiagnosticImpl* fxp_FAT_ValueCompareDiffDT(fxpBlockProperties* aBlock,
                                                             fxpScalarOversized const* aFirst,
                                                             fxpDataTypeProp const* aFirstType,

@@ -6,12 +6,12 @@
 
 #include <memory>
 
-/// In which precision a cast between a floating and a fixed-point type is exact enough.
+/// The rule that chooses half, single or double precision for a cast between a floating-point and a fixed-point type.
 
 namespace DatatypeRules {
 
-/// A rule for the net scaling of one cast, which it copies. Give `combineResults` the input's result first: the output
-/// only has a say when the input is an integer that a half holds.
+/// Creates the rule for the net scaling of `aCast`, which it copies. Pass the input's result to `combineResults` first:
+/// the output's result only counts when the input is an integer that fits a half.
 KTVARNEX_API std::unique_ptr<FloatingPointPromotionRule>
 makeFloatingPointPromotionMixedCastRule(CastMixFloatFixptRealization const& aCast);
 

@@ -8,13 +8,16 @@
 
 #include <cstdint>
 
-/// Real-world values into fat and thin ones, and back. Whatever isn't a number becomes 0 in a fixed-point type and true
-/// in a boolean. The simplest rounding is towards zero here.
+/// Quantizes real-world values into fat and thin values, and reads stored integers. NaN becomes the stored integer 0 in
+/// a fixed-point type and true in a boolean, without a report. `FXP_ROUND_SIMPLEST` rounds towards zero here. Blocks,
+/// reports and returned diagnostics work as scalarConversions.h describes.
 
+/// Removes the bias and the slope adjustment in double precision, then rounds and fits the result. An infinity
+/// saturates, or wraps to the stored integer 0.
 KTVARNEX_API tssvDiagnosticImpl* fhpQuantizeRwvDbl2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
                                                        fxpDataTypeProp const* aType, double aValue, int aRounding,
                                                        int aOverflow);
-/// Slope adjustment and bias are taken out in single precision.
+/// The same in single precision.
 KTVARNEX_API tssvDiagnosticImpl* fhpQuantizeRwvSgl2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
                                                        fxpDataTypeProp const* aType, float aValue, int aRounding,
                                                        int aOverflow);
@@ -23,7 +26,7 @@ KTVARNEX_API tssvDiagnosticImpl* fhpQuantizeRwvHalf2Fat(fxpBlockProperties* aBlo
                                                         fxpDataTypeProp const* aType, half_t const& aValue,
                                                         int aRounding, int aOverflow);
 
-// The names under which most callers know the first two.
+// Other names for `fhpQuantizeRwvDbl2Fat` and `fhpQuantizeRwvSgl2Fat`.
 
 KTVARNEX_API tssvDiagnosticImpl* fhpConvertRwvDbl2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
                                                       fxpDataTypeProp const* aType, double aValue, int aRounding,
@@ -32,12 +35,13 @@ KTVARNEX_API tssvDiagnosticImpl* fhpConvertRwvSgl2Fat(fxpBlockProperties* aBlock
                                                       fxpDataTypeProp const* aType, float aValue, int aRounding,
                                                       int aOverflow);
 
-/// Keeps so many bits of the magnitude, and writes the signed type, one bit longer, that goes with them.
+/// Truncates the magnitude to `aBits` significant bits (at most 127) and writes the matching signed type of `aBits` + 1
+/// bits to `aType`. An infinity is reported as a saturation and taken as the largest double.
 KTVARNEX_API tssvDiagnosticImpl* fhpQuantizeRwvDbl2FatBestPrecision(fxpBlockProperties* aBlock,
                                                                     fxpScalarOversized* aOut, fxpDataTypeProp* aType,
                                                                     int aBits, double aValue);
 
-/// A thin value of any type, aligned like callers' buffers.
+/// Storage for one thin value of any type.
 union fxpScalarUnionAll {
     std::uint64_t fWords[2];
     double fDouble;
@@ -45,23 +49,27 @@ union fxpScalarUnionAll {
 };
 static_assert(sizeof(fxpScalarUnionAll) == 16 && alignof(fxpScalarUnionAll) == 8);
 
-/// Real-world 0 as a type holds it: the nearest value if it can't.
+/// Write real-world 0 as a fat or a thin value. A type that lacks 0 gets its nearest value, without a report.
 KTVARNEX_API void fhpDtpZeroRwv2Oversized(fxpDataTypeProp const* aType, fxpScalarOversized* aOut);
 KTVARNEX_API void fhpDtpZeroRwv2UnionAll(fxpDataTypeProp const* aType, fxpScalarUnionAll* aOut);
-/// The same as the type table keeps it for an id; null without a table or such a type.
+/// Returns the thin zero that the block's type table stores for a type id, or null if there is no table or no such
+/// type.
 KTVARNEX_API void const* fxpGetDataTypeStoredZero(fxpBlockProperties* aBlock, int aId);
 
-/// The stored integer as a double, without any scaling; a floating value as it is.
+/// Return the stored integer as a double, without applying the scaling; of a floating-point type, the stored value.
+/// `aHolder` is not used and may be null.
 KTVARNEX_API double fxpScGetStoredIntegerValue(fxpInterfaceHolder* aHolder, void const* aThin,
                                                fxpDataTypeProp const* aType);
 KTVARNEX_API double fhpThinStoredInteger2Dbl(void const* aThin, fxpDataTypeProp const* aType);
 KTVARNEX_API double fhpConvertFat2StoredIntegerDbl(fxpScalarOversized const* aFat, fxpDataTypeProp const* aType);
 
-/// What a value becomes when a type holds it. Nobody hears of it.
+/// Returns the real-world value that `aValue` has after quantization into the type. Nothing is reported, and `aHolder`
+/// may be null.
 KTVARNEX_API double fxpScQuantize(fxpInterfaceHolder* aHolder, double aValue, fxpDataTypeProp const* aType,
                                   fxpOperationChoices const* aChoices);
 
-/// Whether the target may apply the net slope of a cast as a fraction, and which. False without a holder.
+/// Returns whether the target may apply the net slope of a cast as a multiplication and a division, and if so writes
+/// the numerator and the denominator with their types. Returns false if `aHolder` is null.
 KTVARNEX_API bool fxpCanComputeNetSlopeViaRationalApprox(fxpInterfaceHolder* aHolder, fxpDataTypeProp const* aOutType,
                                                          fxpDataTypeProp const* aInType,
                                                          fxpDataTypeProp* aNumeratorType,

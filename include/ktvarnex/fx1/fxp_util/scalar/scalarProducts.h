@@ -5,31 +5,41 @@
 #include <ktvarnex/type_basic/fxpScalarOversized.h>
 #include <ktvarnex/type_basic/modes.h>
 
-/// Products, quotients and reciprocals of single fat values. A diagnostic that comes back stopped the operation; the
-/// block may be null.
+/// Products, quotients and reciprocals of single fat values. Blocks, reports and returned diagnostics work as
+/// scalarConversions.h describes.
+///
+/// If all three types are scaled by powers of two only, a product or quotient is exact up to one final rounding. Other
+/// slopes add a cast of the result and biases add casts of the operands; each cast rounds. If any type is floating
+/// point, the operation is computed in floating point.
 
+/// A boolean output is true when both factors are non-zero.
 KTVARNEX_API tssvDiagnosticImpl* fhpFsoMultiply(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
                                                 fxpDataTypeProp const* aOutType, fxpScalarOversized aFirst,
                                                 fxpDataTypeProp const* aFirstType, fxpScalarOversized aSecond,
                                                 fxpDataTypeProp const* aSecondType, int aRounding, int aOverflow);
 
-/// Anything by zero is an extreme of the type, or an infinity or NaN; the client hears of it. Under wrap it hears of
-/// every bit of the quotient that has no place.
+/// Divides `aFirst` by `aSecond`. A division by zero is reported and gives the output's minimum for a negative
+/// dividend, otherwise its maximum; in floating point it gives an infinity or NaN. A quotient that wraps may be
+/// reported several times: once for each set bit above the output's range. In fixed point, `FXP_ROUND_SIMPLEST` rounds
+/// as the target's integer division does.
 KTVARNEX_API tssvDiagnosticImpl* fhpFsoDivide(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
                                               fxpDataTypeProp const* aOutType, fxpScalarOversized aFirst,
                                               fxpDataTypeProp const* aFirstType, fxpScalarOversized aSecond,
                                               fxpDataTypeProp const* aSecondType, int aRounding, int aOverflow);
 
-/// A net slope as a mantissa, in [1, 2), and an exponent. Unless "BetterSlopeQuantization" is on, its reciprocal is
-/// rounded to the type's word length first, and the client hears of what that costs.
+/// Splits the net slope `aValue` into a mantissa in [1, 2) and an exponent; 0 is reported as an error. If the switch
+/// "BetterSlopeQuantization" is off, the reciprocal of the slope is first rounded to the word length of `aType`, and a
+/// loss of precision is reported.
 KTVARNEX_API tssvDiagnosticImpl* fhpBestPrecisionQuantizeParts(fxpBlockProperties* aBlock, fxpDataTypeProp aType,
                                                                double aValue, double* aMantissa, int* aExponent);
 
-/// Whether generated code can write a product and its cast as a plain integer expression.
+/// Returns 1 if generated code can write the product and its cast as one plain integer expression, else 0.
 KTVARNEX_API int fxpMultiplyIsExpressionFriendly(fxpBlockProperties* aBlock, fxpDataTypeProp const* aOutType,
                                                  fxpDataTypeProp const* aFirstType, fxpDataTypeProp const* aSecondType,
                                                  int aRounding, int aOverflow);
 
+/// Computes 1 / `aIn`. In fixed point it divides a constant, which contains both slopes and is rounded to the target's
+/// integers, by the stored integer. Zero is handled as in `fhpFsoDivide`.
 KTVARNEX_API tssvDiagnosticImpl* fhpFsoReciprocal(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
                                                   fxpDataTypeProp const* aOutType, fxpScalarOversized aIn,
                                                   fxpDataTypeProp const* aInType, int aRounding, int aOverflow);
