@@ -180,7 +180,7 @@ void numberThreshold(benchmark::State& aState)
     Number target = over(out, kInt16);
     timeCalls(aState, in.size(), [&] { Number::arrayEquals(target, source); });
 }
-BENCHMARK(numberThreshold)->ArgsProduct({{500, 501}, {0, 1}});
+BENCHMARK(numberThreshold)->ArgsProduct({{500, 501, 2047, 2048}, {0, 1}});
 
 void numberScalarSum(benchmark::State& aState)
 {

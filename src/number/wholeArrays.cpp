@@ -48,13 +48,13 @@ PlainRuns runsFor(fxpDataTypeProp aOut, fxpDataTypeProp const& aIn, fxpModeRound
 /// Processes `aCount` indexes, on several threads unless `aInOrder` is set. `aRuns`, if not empty, converts from `aIn`
 /// to `aOut` the elements that raise no event; `aWork(index)` handles all others.
 template <class Work>
-void forEachIndex(unsigned long aCount, bool aInOrder, Work const& aWork, PlainRuns const& aRuns = {},
-                  void const* aIn = nullptr, void* aOut = nullptr)
+void forEachIndex(unsigned long aCount, bool aInOrder, bool aHasLongWords, Work const& aWork,
+                  PlainRuns const& aRuns = {}, void const* aIn = nullptr, void* aOut = nullptr)
 {
     char const* const in = static_cast<char const*>(aIn);
     char* const out = static_cast<char*>(aOut);
     if (!aInOrder)
-        convertInParallel(aRuns, in, out, aCount, aWork);
+        convertInParallel(aRuns, in, out, aCount, aWork, aHasLongWords);
     else if (aRuns)
         aRuns.convert(in, out, aCount, [&](std::size_t aIndex) { return aWork(aIndex), true; });
     else
@@ -100,11 +100,11 @@ void NumberBody::setValue(double const* aValues)
     const bool inOrder = overlaps || count <= kMostInOrder;
     if (isScaledDouble(fElementType)) {
         const CastFrom cast(kDoubleType, *this);
-        return forEachIndex(count, inOrder,
+        return forEachIndex(count, inOrder, false,
                             [&](std::size_t aIndex) { cast.apply(out + aIndex * fPartSize, aValues + aIndex); });
     }
     forEachIndex(
-        count, inOrder,
+        count, inOrder, hasLongWord(fElementType),
         [&](std::size_t aIndex) { storeRealWorldValue(*fClient, out + aIndex * fPartSize, aValues[aIndex]); },
         overlaps ? PlainRuns() : runsFor(fElementType, kDoubleType, fRoundMode, fOverflowMode, count), aValues, out);
 }
@@ -123,6 +123,7 @@ void NumberBody::assignElements(NumberBody const& aOther, unsigned long aCount, 
 
     const bool overlaps = overlap(bytesOf(*this), bytesOf(aOther));
     const bool inOrder = aInOrder || overlaps || step == 0;
+    const bool hasLongWords = hasLongWord(fElementType) || hasLongWord(aOther.fElementType);
     const CastFrom cast(aOther.fElementType, *this);
 
     if (step != 0 && otherStep != 0 && fIsComplex == aOther.fIsComplex && !aOther.fIsWordless) {
@@ -130,12 +131,12 @@ void NumberBody::assignElements(NumberBody const& aOther, unsigned long aCount, 
         const unsigned long count = aCount * partCount();
         const std::size_t outPart = fPartSize, inPart = aOther.fPartSize;
         return forEachIndex(
-            count, inOrder,
+            count, inOrder, hasLongWords,
             [=, &cast](std::size_t aIndex) { cast.apply(out + aIndex * outPart, in + aIndex * inPart); },
             overlaps ? PlainRuns() : runsFor(fElementType, aOther.fElementType, fRoundMode, fOverflowMode, count), in,
             out);
     }
-    forEachIndex(aCount, inOrder,
+    forEachIndex(aCount, inOrder, hasLongWords,
                  [&](std::size_t aIndex) { castElement(cast, aIndex * step, aOther, aIndex * otherStep); });
 }
 
@@ -162,6 +163,6 @@ void NumberBody::arrayIsEqual(NumberBody const* aOther, bool* aResults, unsigned
     if (!fIsComplex && !aOther->fIsComplex &&
         VARNEX::numberSteps::compareOnLanes(*this, *aOther, {false, true, false}, aResults, aCount))
         return;
-    forEachIndex(aCount, aCount <= kMostInOrder,
+    forEachIndex(aCount, aCount <= kMostInOrder, hasLongWord(fElementType) || hasLongWord(aOther->fElementType),
                  [&](std::size_t aIndex) { aResults[aIndex] = isEqualAt(aIndex * step, *aOther, aIndex * otherStep); });
 }

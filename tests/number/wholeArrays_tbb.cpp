@@ -9,9 +9,9 @@ TEST_F(WholeArraysOnThreads, AgreeWithTheElementOperations)
 {
     for (const fxpModeOverflow mode : {kWrap, kSaturate}) {
         overflow = mode;
-        for (auto const& [to, from] : kPairs) checkAgainstElements(to, from, 501);
+        for (auto const& [to, from] : kPairs) checkAgainstElements(to, from, 2048);
     }
-    checkAgainstElements({s(16, -8), true}, {s(16)}, 251);
+    checkAgainstElements({s(16, -8), true}, {s(16)}, 1024);
     // The vectorized loops use several threads only for very large arrays.
     checkAgainstElements({s(8, -4)}, {s(16, -10)}, 300'000);
 }

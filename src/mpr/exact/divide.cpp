@@ -18,27 +18,40 @@ static Integer shiftedModulo(Integer const& aValue, std::int64_t aExponent, Inte
     return result;
 }
 
-/// Returns `Quotient::overflows`. `aQuarters` is the quotient from `quotientInQuarters`, and `aRounded` is that
-/// rounded.
-template <class Int> static int countOverflows(Int const& aQuarters, Int const& aRounded, fxpDataTypeProp const& aType)
+template <class Int> static int countOnes(Int const& aValue)
 {
-    const bool isNegative = aQuarters < 0;
-    const int magnitudeBits = storedLength(aType) - isSigned(aType);
-    const Int magnitude = (isNegative ? Int(-aQuarters) : aQuarters) >> 2, above = magnitude >> magnitudeBits;
+    if constexpr (std::is_same_v<Int, std::int64_t>) return std::popcount(std::uint64_t(aValue));
+    Integer const& value = aValue;
     int count = 0;
-    Integer const& ones = above;
-    for (std::int64_t index = 0; 64 * index < ones.length(); ++index)
-        count += std::popcount(std::uint64_t(ones.magnitudeWord(index)));
+    for (std::int64_t index = 0; 64 * index < value.length(); ++index)
+        count += std::popcount(std::uint64_t(value.magnitudeWord(index)));
+    return count;
+}
+
+/// `countOverflows` for integers of any length.
+template <class Int>
+static int overflowsOf(Int const& aFloor, bool aIsExact, Int const& aRounded, fxpDataTypeProp const& aType)
+{
+    const bool isNegative = aFloor < 0;
+    const int magnitudeBits = storedLength(aType) - isSigned(aType);
+    const Int truncated = aFloor + Int(isNegative && !aIsExact);
+    const Int magnitude = isNegative ? Int(-truncated) : truncated, above = magnitude >> magnitudeBits;
+    int count = countOnes(above);
     // If an exact negative quotient ends at the sign bit, that bit is not an overflow.
-    if (isNegative && isSigned(aType) && aQuarters == -(above << (magnitudeBits + 2)) && int(above & 1) != 0) --count;
+    if (isNegative && isSigned(aType) && aIsExact && magnitude == above << magnitudeBits && int(above & 1) != 0)
+        --count;
 
     const auto wrapped = [&](Int const& aValue) { return Int(fit(aValue, aType, FXP_OVERFLOW_WRAP).value); };
-    const Int truncated = isNegative ? Int(-magnitude) : magnitude;
     if (aRounded > truncated) count += wrapped(truncated) == maxStored<Int>(aType);
     if (aRounded < truncated) count += wrapped(truncated) == minStored<Int>(aType);
     count += isNegative && !isSigned(aType) && wrapped(aRounded) != 0;
     // The counts above miss a negative quotient that rounds to exactly -2^wordLength.
     return std::max(count, int(wrapped(aRounded) != aRounded));
+}
+
+int countOverflows(std::int64_t aFloor, bool aIsExact, std::int64_t aRounded, fxpDataTypeProp const& aType)
+{
+    return overflowsOf(aFloor, aIsExact, aRounded, aType);
 }
 
 /// The operands are aligned so that aDividend / aDivisor is twice the quotient's stored integer.
@@ -51,11 +64,12 @@ static Quotient divideAligned(Int const& aDividend, Int const& aDivisor, fxpData
 
     const auto [floor, early] = fit(quarters >> 2, aType, aOverflow);
     const Int rounded = shiftRounded(quarters, 2, aRounding);
+    const auto overflows = [&] { return overflowsOf<Int>(quarters >> 2, int(quarters & 3) == 0, rounded, aType); };
     if (early != Event::none && aOverflow != FXP_OVERFLOW_WRAP)
-        return {floor, early, isSigned(aType) || !negative, countOverflows(quarters, rounded, aType)};
+        return {floor, early, isSigned(aType) || !negative, overflows()};
     const auto [value, late] = fit(rounded, aType, aOverflow);
     const Event event = early == Event::none ? late : early;
-    return {value, event, false, event == Event::none ? 0 : countOverflows(quarters, rounded, aType)};
+    return {value, event, false, event == Event::none ? 0 : overflows()};
 }
 
 Quotient divideByZero(bool aIsDividendNegative, fxpDataTypeProp const& aType)

@@ -35,4 +35,8 @@ Quotient divide(ExactValue const& aDividend, ExactValue const& aDivisor, fxpData
 /// What `divide` gives for a divisor of zero. Only the word length and the signedness of `aType` count.
 Quotient divideByZero(bool aIsDividendNegative, fxpDataTypeProp const& aType);
 
+/// Returns `Quotient::overflows` for a quotient that the caller has computed itself, and found outside `aType` before
+/// or after rounding. `aFloor` is the quotient rounded down. Values and type have at most 62 bits besides the sign.
+int countOverflows(std::int64_t aFloor, bool aIsExact, std::int64_t aRounded, fxpDataTypeProp const& aType);
+
 } // namespace mpr

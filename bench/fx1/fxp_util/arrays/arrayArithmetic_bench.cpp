@@ -5,6 +5,7 @@
 #include <ktvarnex/fx1/fxp_util/arrays/productArrays.h>
 #include <ktvarnex/fx1/fxp_util/arrays/quotientArrays.h>
 #include <ktvarnex/fx1/fxp_util/arrays/sumArrays.h>
+#include <ktvarnex/type_basic/Int128.h>
 #include <ktvarnex/type_basic/dataType.h>
 
 #include <benchmark/benchmark.h>
@@ -286,6 +287,18 @@ void multiplyS12(benchmark::State& aState)
                       });
 }
 BENCHMARK(multiplyS12)->Name("signals/multiplyS12");
+
+void multiplyIntoS80(benchmark::State& aState)
+{
+    Matrix<Int128> out(makeFixedPoint(true, 80, -8), kSignal, 1);
+    const Matrix<std::int32_t> first(kInt32, kSignal, 1, 1'000'000'000), second(kInt32, kSignal, 1, 900'000'000);
+    compareWithClient(aState, out, first, second, kSignal, fxpMultiply,
+                      [](auto aOut, auto aFirst, auto aSecond, std::uint64_t aCount) {
+                          for (std::uint64_t index = 0; index < aCount; ++index)
+                              aOut[index] = Int128{aFirst[index]} * aSecond[index] * 256;
+                      });
+}
+BENCHMARK(multiplyIntoS80)->Name("signals/multiplyIntoS80");
 
 void multiplyDoubles(benchmark::State& aState)
 {

@@ -8,14 +8,15 @@
 #include <algorithm>
 #include <cstdint>
 
-/// Logs the output of a fast road after it is written. It counts in parts: a complex element has two.
+/// Logs the output of a fast road after it is written. Counts are in parts, of which a complex element has two.
 class BlockLog {
 public:
     /// Whether the log comes out as it does element by element: the logging type must find the same bits in the output.
     static bool suits(fxpBlockProperties const* aBlock, fxpArrayProp_tag const& aOutArray)
     {
         fxpDataTypeProp const *const type = aOutArray.dataType, *const loggingType = aOutArray.loggingDataType;
-        return !logsValues(aBlock) || (type->mode == loggingType->mode && type->wordLength == loggingType->wordLength);
+        return type == loggingType || !logsValues(aBlock) ||
+               (type->mode == loggingType->mode && type->wordLength == loggingType->wordLength);
     }
 
     BlockLog(fxpBlockProperties* aBlock, void const* aOut, fxpArrayProp_tag const& aOutArray)

@@ -22,5 +22,5 @@ public:
     IntegerMap<Int128> map;
 
 private:
-    Int128 fSlack = 0; ///< more than the constants can add to the magnitude of a product
+    Int128 fSlack = 0; ///< an upper bound of what the constants add to the magnitude of a product
 };

@@ -11,8 +11,8 @@
 
 #include <algorithm>
 
-/// Everything besides the types and the hardware that `CastPlan::prepare` depends on, in one word. Whatever it comes to
-/// ask a client or a switch must be added here.
+/// Everything besides the types and the hardware that `CastPlan::prepare` depends on, in one word. If `prepare` is
+/// made to read another setting of the client or another switch, add it here.
 static std::uint64_t circumstancesOf(fxpBlockProperties const* aBlock, VarnexClientInterface const& aClient,
                                      bool aIsFloating, fxpOperationChoices const& aChoices)
 {

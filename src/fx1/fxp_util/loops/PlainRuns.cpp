@@ -29,7 +29,7 @@ KTVARNEX_FOR_EACH_CPU Result callOnEachCpu(char const* aData, Arguments... aArgu
     return callOnce<Function>(aData, aArguments...);
 }
 
-/// Makes a function object a loop. One that vector instructions can't compute is compiled only once.
+/// Stores a function object in a `Loop`. With `kUsesVectors` it is compiled for each level of processor.
 template <bool kUsesVectors, std::size_t kSize, class Result, class... Arguments, class Function>
 void setLoop(PlainRuns::Loop<kSize, Result, Arguments...>& aLoop, Function const& aFunction)
 {
@@ -110,7 +110,7 @@ void setTerms(Loop& aLoop, IntegerMap<Int128> const& aMap)
 /// Leaves out the terms that a map doesn't have, where that is worth a loop of its own.
 template <class In, class Out, class Value, class Loop> void setMap(Loop& aLoop, IntegerMap<Int128> const& aMap)
 {
-    // An input that is as long as the value has to fit it, so one loop serves both signednesses.
+    // A plain input that is as long as `Value` also fits it, so one loop serves both signednesses.
     using Read = std::conditional_t<sizeof(In) == sizeof(Value), Value, In>;
     const bool addsConstant = aMap.addNegative == 0 && aMap.addOdd == 0;
     if constexpr (sizeof(Value) == 4)
@@ -134,7 +134,7 @@ bool computesIn32Bits(IntegerMap<Int128> const& aMap, Int128 aInput)
 }
 
 /// Rounds doubles of up to `kMostBits` bits to integers, in any mode and without a branch: to the nearest even integer
-/// first, and then one up or down when the value lies further than a border from that.
+/// first, and then one up or down if the remainder passes the mode's threshold.
 class DoubleRounding {
 public:
     static constexpr int kMostBits = 51;
@@ -155,7 +155,7 @@ public:
 
     std::int64_t operator()(double aValue) const
     {
-        // The sum has no place for a fraction, and its lowest bits are the integer.
+        // The sum is too large to have fraction bits, and its lowest bits are the nearest integer.
         constexpr double kLift = 0x1.8p52;
         const double lifted = aValue + kLift, rest = aValue - (lifted - kLift); // exact
         const double up = aValue < 0.0 ? fNegative.up : fPositive.up;
@@ -165,7 +165,7 @@ public:
 
 private:
     struct {
-        double up = 1.0, down = -1.0; ///< never passed
+        double up = 1.0, down = -1.0; ///< no remainder passes these defaults
     } fNegative, fPositive;
 };
 

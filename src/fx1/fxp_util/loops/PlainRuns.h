@@ -9,15 +9,15 @@
 /// Conversions at the speed of a loop that is written for their two types.
 ///
 /// A larger input never gives a smaller result, so the inputs that convert without a wrap or a saturation are one
-/// interval. It is found once. Runs of elements inside it are converted together; the few others take a road on which
-/// clients hear of them. The object is plain data and doesn't refer to its plan.
+/// interval. It is found once. Runs of elements inside it are converted together; the caller converts the few others
+/// and reports their overflows. The object is plain data and doesn't refer to its plan.
 class PlainRuns {
 public:
     /// How many elements are best converted at a time: they and their results stay in the processor's first cache.
     static constexpr std::size_t kBlock = 1024;
 
     PlainRuns() = default;
-    /// False when there is no loop for the plan: then `CastPlan::apply` does it alone.
+    /// The object converts to false when there is no loop for the plan; use `CastPlan::apply` then.
     explicit PlainRuns(CastPlan const& aPlan) : PlainRuns(aPlan, aPlan.fOutType) {}
     /// The cast into a fixed-point type without its last step: the results are rounded, but not yet wrapped or
     /// saturated. They come in the type `kUnfitted`.

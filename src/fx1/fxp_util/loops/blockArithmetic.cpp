@@ -28,7 +28,7 @@ template <class Call> auto withMachineInteger(fxpDataTypeProp const& aType, Call
     }
 }
 
-/// An element of whatever type its owner gave it.
+/// An aligned element in a caller's buffer, which the caller may have declared with any type.
 template <class Value> using Element [[gnu::may_alias]] = Value;
 template <class Value> auto elements(void const* aData) { return static_cast<Element<Value> const*>(aData); }
 template <class Value> auto elements(void* aData) { return static_cast<Element<Value>*>(aData); }
@@ -69,7 +69,8 @@ std::int64_t magnitudeLimit(void const* aIn, fxpDataTypeProp const& aType, std::
     });
 }
 
-/// Notices integers outside -2^aBits to 2^aBits - 1 in two instructions: a loop does it besides its work.
+/// Detects integers outside -2^aBits to 2^aBits - 1. It takes two instructions a value, so a loop can check its inputs
+/// while it computes.
 template <class In> class Watch {
 public:
     explicit Watch(int aBits)
@@ -92,7 +93,7 @@ std::int64_t roomFor(std::int64_t aGreatest, std::int64_t aStored)
     return std::min<std::int64_t>(aGreatest, INT32_MAX) - std::abs(aStored);
 }
 
-/// Never inline, also where it isn't cloned: the compiler would turn this loop and the one around it inside out.
+/// Never inline, also where it isn't cloned: the compiler would interchange this loop and its caller's.
 template <class In, class Total>
 [[gnu::noinline]] KTVARNEX_FOR_EACH_CPU void
 addMultiple(Element<Total>* __restrict aOut, Element<In> const* __restrict aIn, In aFactor, std::size_t aCount)
@@ -107,7 +108,7 @@ Total multiplyRow(Element<In> const* aRow, Element<In> const* aColumn, std::size
     return total;
 }
 
-/// Columns outside and rows innermost, so that neighbours are computed together. With a single row that would be slow.
+/// The innermost loop runs down a column, so that it vectorises. A single row is multiplied as a dot product instead.
 template <class In, class Total>
 void multiplyMatrices(void* aOut, void const* aFirst, void const* aSecond, std::size_t aRows, std::size_t aCommon,
                       std::size_t aColumns)
@@ -124,12 +125,12 @@ void multiplyMatrices(void* aOut, void const* aFirst, void const* aSecond, std::
     }
 }
 
-/// One output of machine integers. Blocks stay close to the processor while they are looked at and multiplied.
+/// Multiplies one row by one column, checking the magnitudes in the same pass. False when the sum might overflow.
 KTVARNEX_FOR_EACH_CPU bool multiplyLongRow(std::int32_t& aOut, void const* aRow, void const* aColumn,
                                            fxpDataTypeProp const& aInType, std::size_t aCount)
 {
     return withMachineInteger(aInType, [&]<class In>(In) {
-        // Products beyond the range may come up before the watch is asked.
+        // Products are formed before the inputs are checked, so those that could overflow are unsigned.
         using Factor = std::conditional_t<std::is_signed_v<In> && sizeof(In) <= 2, std::int32_t, std::uint32_t>;
         auto const *const row = elements<In>(aRow), *const column = elements<In>(aColumn);
         aOut = 0;
@@ -207,7 +208,7 @@ KTVARNEX_FOR_EACH_CPU void multiplyShortWords(void* aOut, void const* aFirst, fx
     });
 }
 
-/// Whether the elements are real and lie where the processor expects numbers of their size.
+/// Whether the elements are real and aligned to their size.
 bool isRealAndAligned(ArrayView aView)
 {
     return aView.array.isComplex == 0 &&

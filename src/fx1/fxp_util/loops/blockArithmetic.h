@@ -7,8 +7,8 @@
 #include <cstdint>
 
 /// The few sums and products for which a loop in the machine's own integers is several times as fast as lanes. They
-/// neither report nor log: where a result might not fit they stop, and the lanes go on from there. The arrays suit a
-/// fast road.
+/// neither report nor log: where a result might not fit they stop, and the lanes go on from there. The caller has
+/// checked the arrays with `suitsFastRoad`.
 
 /// Whether the elements are integers as the processor knows them: real, aligned, of 8, 16 or 32 bits, and scaled by
 /// nothing but a power of two.

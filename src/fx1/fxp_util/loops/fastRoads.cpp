@@ -4,9 +4,12 @@
 
 #include <cstdint>
 
+/// Whether there are elements, their words fit a machine integer, and no gaps lie between them.
 static bool isPacked(fxpArrayProp_tag const& aArray)
 {
-    return aArray.numElements != 0 && aArray.elementSize == fxpDataTypeProp_GetSize(aArray.dataType);
+    const int length = aArray.dataType->wordLength;
+    return aArray.numElements != 0 && length >= 1 && length <= FXP_MAX_BITS &&
+           aArray.elementSize == fxpDataTypeProp_GetSize(aArray.dataType);
 }
 
 static bool endsBefore(ArrayView aFirst, ArrayView aSecond)

@@ -19,14 +19,15 @@ enum class Reading {
     anyOrder ///< as sums along a dimension and matrix products do; the operation checks the counts itself
 };
 
-/// Whether no array is empty, all elements lie side by side in the containers of their types, and writing the output
-/// changes no input that is still to be read. When they are read in step, the inputs must also have the output's count
-/// or a single element, and may then be the output itself if their elements are no shorter than the output's.
+/// Whether no array is empty, all words have 1 to 128 bits and lie side by side in the containers of their types, and
+/// writing the output changes no input that is still to be read. When they are read in step, the inputs must also have
+/// the output's count or a single element, and may then be the output itself if their elements are no shorter than the
+/// output's.
 ///
 /// Types, complexity and logging are the caller's to check. Elements need not be aligned.
 bool suitsFastRoad(ArrayView aOut, std::initializer_list<ArrayView> aInputs, Reading aReading = Reading::inStep);
 
-/// An element in a caller's buffer: of any alignment, and of whatever type its owner gave it.
+/// An element in a caller's buffer: it may be unaligned, and the caller may have declared it with any type.
 template <class Value> struct [[gnu::packed, gnu::may_alias]] Unaligned { Value value; };
 
 /// The bytes of one element, both parts of a complex one together.

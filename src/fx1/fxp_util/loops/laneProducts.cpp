@@ -1,5 +1,6 @@
 #include "fx1/fxp_util/loops/laneArithmetic.h"
 
+#include "fx1/fxp_util/loops/CastRoads.h"
 #include "fx1/fxp_util/loops/laneSteps.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
 
@@ -7,31 +8,43 @@ using namespace laneSteps;
 
 namespace {
 
+/// The exponent at which a fixed-point output reads the product of two stored integers. Nothing unless the inputs fit
+/// lanes, no type has a bias, and the slopes cancel.
+std::optional<std::int64_t> exponentOfProducts(BinaryOperands const& aOperands)
+{
+    fxpDataTypeProp const &out = *aOperands.outArray.dataType, &first = *aOperands.firstArray.dataType,
+                          &second = *aOperands.secondArray.dataType;
+    if (!isFixedPoint(out) || out.bias != 0.0 || !fitsLanesUnbiased(first) || !fitsLanesUnbiased(second)) return {};
+    const auto netExponent = exponentOfNetSlope(
+        out.slopeAdjustmentFactor / (first.slopeAdjustmentFactor * second.slopeAdjustmentFactor), out);
+    if (!netExponent) return {};
+    return std::int64_t{first.fixedExponent} + second.fixedExponent - *netExponent;
+}
+
 /// Plans the products of two inputs in the type of an output that receives a sum of `aTerms` of them. False when they
 /// don't suit lanes.
 bool planProduct(LaneProduct& aProduct, BinaryOperands const& aOperands, std::uint64_t aTerms)
 {
     fxpDataTypeProp const &out = *aOperands.outArray.dataType, &first = *aOperands.firstArray.dataType,
                           &second = *aOperands.secondArray.dataType;
-    if (!fitsFloatingLanes(out) && !(isFixedPoint(out) && out.wordLength <= 64 && out.bias == 0.0)) return false;
-    aProduct.cast.range = {out, aOperands.choices.overflow};
-    if (!isFixedPoint(out)) return fitsFloatingLanes(first) && fitsFloatingLanes(second);
-    if (!fitsLanesUnbiased(first) || !fitsLanesUnbiased(second)) return false;
-    const auto netExponent = exponentOfNetSlope(
-        out.slopeAdjustmentFactor / (first.slopeAdjustmentFactor * second.slopeAdjustmentFactor), out);
-    if (!netExponent) return false;
+    if (fitsFloatingLanes(out)) {
+        aProduct.cast.range = {out, aOperands.choices.overflow};
+        return fitsFloatingLanes(first) && fitsFloatingLanes(second);
+    }
+    const auto exponent = exponentOfProducts(aOperands);
+    if (!exponent || out.wordLength < 1 || out.wordLength > 64) return false;
 
-    const std::int64_t exponent = std::int64_t{first.fixedExponent} + second.fixedExponent - *netExponent;
+    aProduct.cast.range = {out, aOperands.choices.overflow};
     const int bits = magnitudeBits(first) + magnitudeBits(second);
-    const std::int64_t up = exponent - out.fixedExponent;
+    const std::int64_t up = *exponent - out.fixedExponent;
     const bool suitsOut = holdsSums(out, bits + up, aTerms);
     if (suitsOut && aProduct.cast.setShift(bits, up, aOperands.choices.rounding)) return true;
 
     aProduct.longOutType = &out;
-    aProduct.longExponent = int(exponent);
+    aProduct.longExponent = int(*exponent);
     aProduct.longRounding = castRounding(int(aOperands.choices.rounding));
     // A product that isn't added to anything may fill all 64 bits of its lane.
-    return (suitsOut || aTerms == 1) && exponent == aProduct.longExponent;
+    return (suitsOut || aTerms == 1) && *exponent == aProduct.longExponent;
 }
 
 /// How many real products go into one part of a sum of `aCount` products of elements.
@@ -78,7 +91,7 @@ struct LaneMultiplier {
         addProduct(aImaginary, second.real, false);
     }
 
-    /// conj(first) * second. Each step logs the part that it works for, as that stands then.
+    /// conj(first) * second. Each step logs the current value of the real or imaginary part that it contributes to.
     void multiplyConjugated(LaneBatch& aBatch, Lane* aReal, Lane* aImaginary, Elements const& aFirst,
                             Elements const& aSecond) const
     {
@@ -107,12 +120,52 @@ struct LaneMultiplier {
     }
 };
 
+/// Real products into words that are too long for a lane. The exact products are computed in 128 bits and converted in
+/// plain runs. One that overflows takes the element road.
+FastOutcome multiplyIntoLongWords(BinaryOperands const& aOperands, ElementFunction aElement)
+{
+    fxpBlockProperties* const block = aOperands.block;
+    fxpArrayProp_tag const &outArray = aOperands.outArray, &firstArray = aOperands.firstArray,
+                           &secondArray = aOperands.secondArray;
+    const auto exponent = exponentOfProducts(aOperands);
+    if (!exponent || *exponent != int(*exponent) || outArray.isComplex != 0 ||
+        !suitsLanes(block, {aOperands.out, outArray}, {{aOperands.first, firstArray}, {aOperands.second, secondArray}},
+                    Logged::oneValue))
+        return {};
+    const fxpDataTypeProp outType = toBinaryPoint(*outArray.dataType),
+                          productType = makeFixedPoint(true, 2 * kLaneBits + 1, int(*exponent));
+    const PlainRuns runs = CastRoads(nullptr, outType, productType, aOperands.choices).runs();
+    if (!runs) return {};
+
+    for (std::uint64_t start = 0; start < outArray.numElements; start += kLanes) {
+        const std::size_t count = std::min<std::uint64_t>(outArray.numElements - start, kLanes);
+        alignas(64) Lanes first, second;
+        loadLanes(first, realParts(aOperands.first, firstArray), start, count);
+        loadLanes(second, realParts(aOperands.second, secondArray), start, count);
+        Int128 products[kLanes];
+        for (std::size_t lane = 0; lane < count; ++lane) products[lane] = Int128{first[lane]} * second[lane];
+
+        for (std::size_t lane = 0; lane < count; ++lane) {
+            char* const out = static_cast<char*>(aOperands.out) + (start + lane) * outArray.elementSize;
+            const std::size_t run = runs.convertLeading(reinterpret_cast<char*>(products + lane), out, count - lane);
+            BlockLog(block, out, outArray).upTo(run);
+            lane += run;
+            if (lane == count) break;
+            tssvDiagnosticImpl* const diagnostic = aElement(start + lane);
+            if (diagnostic != nullptr || holdsError(block)) return diagnostic;
+        }
+    }
+    return nullptr;
+}
+
 } // namespace
 
 FastOutcome multiplyFast(BinaryOperands const& aOperands, bool aAccumulates, ElementFunction aElement)
 {
     fxpBlockProperties* const block = aOperands.block;
     fxpArrayProp_tag const& outArray = aOperands.outArray;
+    if (!aAccumulates && outArray.dataType->wordLength > 64) return multiplyIntoLongWords(aOperands, aElement);
+
     const ArrayView firstView = {aOperands.first, aOperands.firstArray},
                     secondView = {aOperands.second, aOperands.secondArray};
     LaneProduct product;
@@ -132,13 +185,18 @@ FastOutcome multiplyFast(BinaryOperands const& aOperands, bool aAccumulates, Ele
         };
         return runInStep(block, aOperands.out, outArray, isComplex, compute, aElement);
     }
-    const Adder adder = {product.cast.range, *outArray.loggingDataType, isComplex};
     const auto compute = [&](LaneBatch& aBatch) {
-        aBatch.needsElementRoad = isComplex; // which writes the real part before it adds to the imaginary one
+        const auto add = [&](Lane* aTotals, Lane const* aProducts) {
+            aBatch.add(aTotals, aProducts, product.cast.range);
+            aBatch.log(aTotals, *outArray.loggingDataType);
+        };
         Values products;
         multiplier.multiply(aBatch, products.real, products.imaginary, first, second);
         out.load(aBatch, aBatch.real, aBatch.imaginary);
-        adder.add(aBatch, products);
+        add(aBatch.real, products.real);
+        if (!isComplex) return;
+        aBatch.markAfterRealPart(); // the element road writes the real part before it adds to the imaginary one
+        add(aBatch.imaginary, products.imaginary);
     };
     return runLanes(block, out.real, isComplex, outArray.numElements, compute, aElement);
 }

@@ -9,7 +9,8 @@ using namespace laneSteps;
 
 namespace {
 
-/// Dividends of magnitudes up to 2^aBits, times 2^aUp, by the stored integers of a type.
+/// Plans the division of magnitudes up to 2^aBits, times 2^aUp, by the stored integers of a type. Nothing when a lane
+/// would be too short.
 std::optional<LaneDivision> integerDivision(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOut, int aBits,
                                             std::int64_t aUp, fxpDataTypeProp const& aDivisor,
                                             fxpOperationChoices const& aChoices)
@@ -20,7 +21,7 @@ std::optional<LaneDivision> integerDivision(fxpBlockProperties* aBlock, fxpDataT
     const std::int64_t bits = std::max(aBits + dividendUp, magnitudeBits(aDivisor) + divisorUp);
     if (bits > kLaneBits) return {};
 
-    LaneDivision division = {{aOut, aChoices.overflow}, int(dividendUp), int(divisorUp)};
+    LaneDivision division = {&aOut, {aOut, aChoices.overflow}, int(dividendUp), int(divisorUp)};
     const bool floors = aChoices.rounding == FXP_ROUND_SIMPLEST &&
                         hardwareOf(clientOrNull(aBlock)).getHWIntDivRndMode() == HW_ROUND_FLOOR;
     division.rounding.setRounding(2, mpr::quotientRounding(aChoices.rounding, floors));
@@ -33,7 +34,8 @@ std::optional<LaneDivision> laneDivision(BinaryOperands const& aOperands)
     fxpDataTypeProp const &out = *aOperands.outArray.dataType, &first = *aOperands.firstArray.dataType,
                           &second = *aOperands.secondArray.dataType;
     if (fitsFloatingLanes(out) && fitsFloatingLanes(first) && fitsFloatingLanes(second))
-        return LaneDivision{.range = {out, aOperands.choices.overflow},
+        return LaneDivision{.outType = &out,
+                            .range = {out, aOperands.choices.overflow},
                             .keepsNaNs = aOperands.firstArray.isComplex != 0};
     if (!fitsLanesUnbiased(out) || !fitsLanesUnbiased(first) || !fitsLanesUnbiased(second)) return {};
     const auto netExponent =
@@ -67,7 +69,8 @@ FastOutcome divideFast(BinaryOperands const& aOperands, ElementFunction aElement
         aBatch.divide(aBatch.imaginary, dividends.imaginary, divisors, *division);
         aBatch.log(aBatch.imaginary, *outArray.loggingDataType);
         if (!division->range.isFloating()) return;
-        // Of a floating dividend, a part that is the only one leaves 0 in the other, whatever the divisor.
+        // A purely real or purely imaginary floating dividend gives 0 in the other part, even for a divisor of 0 or
+        // NaN.
         for (std::size_t lane = 0; lane < aBatch.count; ++lane) {
             if (std::bit_cast<double>(dividends.imaginary[lane]) == 0.0)
                 aBatch.imaginary[lane] = 0;
@@ -85,9 +88,11 @@ FastOutcome reciprocalsFast(UnaryOperands const& aOperands, ReciprocalPlan const
     std::optional<LaneDivision> division;
     Lane dividend = 0;
     if (fitsFloatingLanes(type) && fitsFloatingLanes(inType)) {
-        division = {{type, aOperands.choices.overflow}};
+        division = {&type, {type, aOperands.choices.overflow}};
         dividend = std::bit_cast<Lane>(1.0);
     } else if (const auto plain = aPlan.plainForm(); plain && fitsLanes(type) && fitsLanes(inType)) {
+        // The plain form has no place for the sign that a negative slope gives the constant.
+        if (!(type.slopeAdjustmentFactor * inType.slopeAdjustmentFactor > 0.0)) return {};
         const int bits = plain->dividend == 0 ? 0 : topBit(plain->dividend - 1) + 1;
         division = integerDivision(aOperands.block, type, bits, plain->exponent, inType, aOperands.choices);
         dividend = Lane(plain->dividend);

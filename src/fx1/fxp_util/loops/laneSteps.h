@@ -21,8 +21,8 @@ namespace laneSteps {
 /// What the element road logs of each output element: one value, or several steps.
 enum class Logged { oneValue, steps };
 
-/// Whether lanes leave the log of the element road. They log step by step for many elements, so with several steps the
-/// values come in another order.
+/// Whether lanes produce the same log as the element road. They log step by step for many elements, so with several
+/// steps the values come in another order.
 inline bool logsAlike(fxpBlockProperties const* aBlock, fxpArrayProp_tag const& aOut, Logged aLogged)
 {
     return !logsValues(aBlock) ||
@@ -52,8 +52,8 @@ inline bool holdsSums(fxpDataTypeProp const& aOut, std::int64_t aBits, std::uint
            std::max<std::int64_t>(aBits, 0) + int(std::bit_width(aTerms - 1)) <= kLaneBits;
 }
 
-/// The exponent of a net slope that only moves the binary point of a result. Slope adjustments lie in [1, 2), so these
-/// three are all there are. `ProductPlan` first stores the net slope in the output's word, which needs a value bit.
+/// The exponent of a net slope that only moves the binary point of a result. Slope adjustments lie in [1, 2), so it is
+/// 0.5, 1 or 2. `ProductPlan` first stores the net slope in the output's word, which needs a value bit.
 inline std::optional<int> exponentOfNetSlope(double aSlope, fxpDataTypeProp const& aOut)
 {
     if (aSlope == 1.0) return 0;
@@ -66,7 +66,7 @@ struct Elements {
     Strided real;
     std::size_t imaginaryOffset; ///< 0 for a real array
 
-    /// In their own order, a single element repeated.
+    /// The elements in the order of their indexes; a single element is repeated.
     Elements(void const* aData, fxpArrayProp_tag const& aArray)
         : real(realParts(aData, aArray)), imaginaryOffset(aArray.isComplex != 0 ? aArray.elementSize : 0)
     {

@@ -3,6 +3,7 @@
 #include "client/clientQueries.h"
 #include "client/logIntegers.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
+#include "mpr/exact/divide.h"
 #include "mpr/exact/roundedQuotient.h"
 #include "util/forEachCpu.h"
 
@@ -23,7 +24,7 @@ Lane asLane(double aValue) { return std::bit_cast<Lane>(aValue); }
 constexpr Lane kSignBit = std::numeric_limits<Lane>::min();
 
 /// Calls with a float for singles, and otherwise with an unsigned machine integer of the size of a type's container:
-/// the bits of a double travel like a stored integer.
+/// the bits of a double are loaded and stored like an integer.
 template <class Call> void withContainer(fxpDataTypeProp const& aType, Call const& aCall)
 {
     if (isSingleMode(aType)) return aCall(float{});
@@ -176,7 +177,7 @@ KTVARNEX_FOR_EACH_CPU bool sumPass(Lane& aTotal, Lane const* aTerms, std::size_t
 
 /// aDividend / aDivisor for magnitudes up to 2^LaneDivision::kBitsInDoubles. Their quotient as a double is never
 /// rounded up to the next integer. Most vector units can't convert between doubles and 64-bit integers, so this adds a
-/// constant beside which a double has no fraction: the low bits of the sum are the nearest integer.
+/// constant so large that the sum has no fraction bits: the low bits of the sum are then the nearest integer.
 Lane divideAsDoubles(Lane aDividend, Lane aDivisor)
 {
     constexpr double kDropsFraction = 0x1.8p52;
@@ -218,14 +219,25 @@ KTVARNEX_FOR_EACH_CPU bool dividePass(Lane* __restrict aQuotients, Lane* __restr
     return zeros != 0 || !division.range.holdsOffset(offsets);
 }
 
-/// Wraps or saturates, and adds 1 to the marks of the lanes that this changes, if there are marks.
-KTVARNEX_FOR_EACH_CPU void fitPass(Lane* __restrict aLanes, Lane* __restrict aMarks, std::size_t aCount,
+/// How many reports the element road makes for a quotient, which is given rounded down and as it is rounded.
+int countReports(LaneDivision const& aDivision, Lane aDividend, Lane aDivisor, Lane aFloor, Lane aRounded)
+{
+    LaneRange const& range = aDivision.range;
+    if (range.holdsOffset(range.offsetOf(aRounded) | range.offsetOf(aFloor))) return 0;
+    if (!range.wraps && !range.holdsOffset(range.offsetOf(aRounded))) return 1;
+    const bool isExact = Int128{aFloor} * (aDivisor << aDivision.divisorUp) == aDividend << aDivision.dividendUp;
+    const int overflows = mpr::countOverflows(aFloor, isExact, aRounded, *aDivision.outType);
+    return range.wraps ? overflows : std::min(overflows, 1);
+}
+
+/// Wraps or saturates, and adds `aMark` to the marks of the lanes that this changes, if there are marks.
+KTVARNEX_FOR_EACH_CPU void fitPass(Lane* __restrict aLanes, Lane* __restrict aMarks, Lane aMark, std::size_t aCount,
                                    LaneRange aRange)
 {
     const auto fitWith = [=](auto const& aFit) {
         for (std::size_t index = 0; index < aCount; ++index) {
             const Lane fitted = aFit(aLanes[index]);
-            if (aMarks != nullptr) aMarks[index] += fitted != aLanes[index];
+            if (aMarks != nullptr) aMarks[index] += fitted != aLanes[index] ? aMark : 0;
             aLanes[index] = fitted;
         }
     };
@@ -233,14 +245,19 @@ KTVARNEX_FOR_EACH_CPU void fitPass(Lane* __restrict aLanes, Lane* __restrict aMa
     fitWith([=](Lane aValue) { return aRange.saturate(aValue); });
 }
 
-/// Tells the client of the marks of one element.
-tssvDiagnosticImpl* reportMarks(fxpBlockProperties* aBlock, Lane aEvents, bool aWraps)
+/// Reports the wraps or saturations of one element, until the client stops the operation.
+tssvDiagnosticImpl* reportMarks(fxpBlockProperties* aBlock, LaneBatch const& aBatch, std::size_t aLane,
+                                Strided const& aOut)
 {
-    for (; aEvents > 0; --aEvents) {
-        tssvDiagnosticImpl* const diagnostic = aWraps ? FixPt_ReportOverflow(aBlock) : FixPt_ReportSaturation(aBlock);
+    const auto report = aBatch.wraps() ? FixPt_ReportOverflow : FixPt_ReportSaturation;
+    const Lane mark = aBatch.marks()[aLane];
+    for (Lane events = mark & ~LaneBatch::kAfterRealPart; events > 0; --events) {
+        tssvDiagnosticImpl* const diagnostic = report(aBlock);
         if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
     }
-    return nullptr;
+    if ((mark & LaneBatch::kAfterRealPart) == 0) return nullptr;
+    storePass(aOut, aBatch.start + aLane, 1, aBatch.real + aLane, nullptr);
+    return report(aBlock);
 }
 
 } // namespace
@@ -339,14 +356,15 @@ void LaneBatch::divide(Lane* aQuotients, Lane const* aDividends, Lane const* aDi
         }
         return;
     }
-    // A quotient that saturates is one report. What the client hears of the other cases is the element road's to say.
     if (Lane* const marks = openMarks(range.wraps))
         for (std::size_t lane = 0; lane < count; ++lane) {
-            const bool fits = range.holdsOffset(range.offsetOf(aQuotients[lane]));
-            const bool isSpecial = fits ? !range.holdsOffset(range.offsetOf(floors[lane])) : range.wraps;
-            marks[lane] |= isSpecial || aDivisors[lane] == 0 ? kElementRoad : 0;
+            if (aDivisors[lane] == 0)
+                marks[lane] |= kElementRoad;
+            else
+                marks[lane] +=
+                    countReports(aDivision, aDividends[lane], aDivisors[lane], floors[lane], aQuotients[lane]);
         }
-    fitOutliers(aQuotients, range);
+    fitPass(aQuotients, nullptr, 0, count, range);
     for (std::size_t lane = 0; lane < count; ++lane)
         if (aDivisors[lane] == 0) aQuotients[lane] = aDividends[lane] < 0 ? range.least : range.greatest;
 }
@@ -391,7 +409,7 @@ Lane* LaneBatch::openMarks(bool aWraps)
 
 void LaneBatch::fitOutliers(Lane* aLanes, LaneRange const& aRange)
 {
-    fitPass(aLanes, openMarks(aRange.wraps), count, aRange);
+    fitPass(aLanes, openMarks(aRange.wraps), fMarkOfFit, count, aRange);
 }
 
 void LaneBatch::logLanes(Lane const* aLanes, fxpDataTypeProp const& aLoggingType, std::vector<double>* aValues) const
@@ -427,7 +445,7 @@ tssvDiagnosticImpl* runLanes(fxpBlockProperties* aBlock, Strided const& aOut, bo
         const auto writeUpTo = [&](std::size_t aLane) {
             if (written == aLane) return;
             if (logs) {
-                // Only now is it known that the client won't stop before these elements.
+                // The elements are computed again for the log, now that the client can no longer stop before them.
                 LaneBatch logged(aBlock, LaneBatch::Duty::logs, start + written, aLane - written);
                 aCompute(logged);
             }
@@ -442,9 +460,9 @@ tssvDiagnosticImpl* runLanes(fxpBlockProperties* aBlock, Strided const& aOut, bo
         for (std::size_t lane = 0; marks != nullptr && lane < batch.count; ++lane) {
             if (marks[lane] == 0) continue;
             writeUpTo(lane);
-            const bool takesElementRoad = logs || batch.needsElementRoad || marks[lane] >= LaneBatch::kElementRoad;
+            const bool takesElementRoad = logs || marks[lane] >= LaneBatch::kElementRoad;
             tssvDiagnosticImpl* const diagnostic =
-                takesElementRoad ? aElement(start + lane) : reportMarks(aBlock, marks[lane], batch.wraps());
+                takesElementRoad ? aElement(start + lane) : reportMarks(aBlock, batch, lane, aOut);
             if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
             written += takesElementRoad;
         }

@@ -59,23 +59,19 @@ struct Strided {
     std::uint64_t lineLength = 0; ///< 0 for a single line
     std::size_t lineStep = 0;
 
-    /// The same sequence, so many bytes further on.
+    /// The same sequence, beginning `aBytes` later.
     Strided shifted(std::size_t aBytes) const { return {data + aBytes, type, step, lineLength, lineStep}; }
-    /// How many bytes a value lies behind the first one.
+    /// The distance in bytes from the first value to that of an index.
     std::size_t offsetOf(std::uint64_t aIndex) const
     {
         return lineLength == 0 ? aIndex * step : aIndex / lineLength * lineStep + aIndex % lineLength * step;
     }
 };
 
-/// The parts of an array that suits a fast road. A single element is repeated.
+/// The real parts of an array that suits a fast road. A single element is repeated.
 inline Strided realParts(void const* aData, fxpArrayProp_tag const& aArray)
 {
     return {static_cast<char const*>(aData), aArray.dataType, aArray.numElements == 1 ? 0 : bytesPerElement(aArray)};
-}
-inline Strided imaginaryParts(void const* aData, fxpArrayProp_tag const& aArray)
-{
-    return realParts(aData, aArray).shifted(aArray.elementSize);
 }
 
 /// The values of a type that fits lanes, and what happens to a value outside them.
@@ -114,7 +110,7 @@ struct LaneCast {
     /// would be too short.
     bool setShift(int aBits, std::int64_t aUp, fxpModeRounding aRounding)
     {
-        // Less than a half is left after two more bits than the value has, and dropping further ones changes nothing.
+        // Dropping aBits + 2 bits leaves less than a half, so a longer shift rounds to the same result.
         const std::int64_t up = std::max<std::int64_t>(aUp, 0), drop = std::clamp<std::int64_t>(-aUp, 0, aBits + 2);
         if (std::max(aBits + up, drop) > kLaneBits) return false;
         map.factor = Lane{1} << up;
@@ -138,7 +134,7 @@ struct LaneCast {
     }
 };
 
-/// How the products of two types come into a third one.
+/// How the products of two types are rounded and fitted into a third one.
 struct LaneProduct {
     LaneCast cast;
     // Where a lane is too short for them, products are cast one at a time from 128 bits, and `cast.map` isn't used.
@@ -155,11 +151,12 @@ struct LaneProduct {
 struct LaneDivision {
     static constexpr int kBitsInDoubles = 50;
 
+    fxpDataTypeProp const* outType;
     LaneRange range;
     int dividendUp = 0, divisorUp = 0;
     IntegerMap<Lane> rounding = {}; ///< drops two bits
     bool fitsDoubles = false;       ///< no operand exceeds 2^kBitsInDoubles: doubles are faster to divide
-    bool keepsNaNs = false;         ///< a floating 0 or NaN by 0 is what the processor makes of it, not the default NaN
+    bool keepsNaNs = false;         ///< a floating 0 / 0 or NaN / 0 keeps the processor's NaN, not the default one
 };
 
 /// Reads `aCount` values, from number `aStart` of the sequence on. Bits above the word are ignored.
@@ -193,14 +190,15 @@ public:
     void negate(Lane* aLanes, LaneRange const& aRange);
     /// Both factors may be the same lanes.
     void multiply(Lane* aProducts, Lane const* aFirst, Lane const* aSecond, LaneProduct const& aProduct);
-    /// Divisions by zero and quotients that wrap are marked for the element road.
+    /// Divisions by zero are marked for the element road. A quotient that wraps may count several times.
     void divide(Lane* aQuotients, Lane const* aDividends, Lane const* aDivisors, LaneDivision const& aDivision);
 
-    /// Names values that the element road logs, in a logging type that has the mode and word length of their own. With
-    /// a vector, they are collected there instead.
+    /// Call this wherever the element road logs a value; it logs only if that is the batch's duty. The logging type has
+    /// the mode and word length of the values' own type. With a vector, the values are collected there instead.
     ///
-    /// A batch logs step by step and not element by element, which the client's own log can't tell but for one thing:
-    /// of 0 and -0, the first stays its minimum or maximum. So a lane that logs a -0 is marked for the element road.
+    /// A batch logs step by step and not element by element. The client's own log depends on the order in one case
+    /// only: of 0 and -0, the first stays its minimum or maximum. So a lane that logs a -0 is marked for the element
+    /// road.
     void log(Lane const* aLanes, fxpDataTypeProp const& aLoggingType, std::vector<double>* aValues = nullptr)
     {
         if (logs()) logLanes(aLanes, aLoggingType, aValues);
@@ -214,9 +212,13 @@ public:
 
     /// Counts further wraps or saturations for a lane.
     void mark(std::size_t aLane, Lane aEvents, LaneRange const& aRange);
+    /// Makes the next pass, which must be the last one that fits, mark its lanes with `kAfterRealPart`.
+    void markAfterRealPart() { fMarkOfFit = kAfterRealPart; }
+    /// This bit of a mark stands for one more event, which is reported when the element's real part is already written.
+    static constexpr Lane kAfterRealPart = Lane{1} << 55;
     /// This bit of a mark sends its lane down the element road.
     static constexpr Lane kElementRoad = Lane{1} << 56;
-    /// How often each lane has wrapped or saturated; null when none has, or nobody asks.
+    /// How often each lane has wrapped or saturated; null when none has, or marking isn't the batch's duty.
     Lane const* marks() const { return fHasMarks ? fMarks : nullptr; }
     /// Whether the marks count wraps or saturations: an operation has only one of the two.
     bool wraps() const { return fWraps; }
@@ -224,12 +226,9 @@ public:
     const std::uint64_t start; ///< the index of the first element
     const std::size_t count;
     alignas(64) Lanes real, imaginary; ///< the results
-    /// Set by an operation whose marks don't tell what the client has to hear, or what is written when it stops. Marked
-    /// elements then take the element road.
-    bool needsElementRoad = false;
 
 private:
-    /// Null when nobody asks for marks.
+    /// Returns the marks, cleared at the first call; null unless marking is the batch's duty.
     Lane* openMarks(bool aWraps);
     void markForElementRoad(std::size_t aLane);
     void markNegativeZeros(Lane const* aLanes);
@@ -239,6 +238,7 @@ private:
     fxpBlockProperties* const fBlock;
     const Duty fDuty;
     bool fHasMarks = false, fWraps = false;
+    Lane fMarkOfFit = 1; ///< what a wrap or saturation adds to a lane's mark
     alignas(64) Lanes fMarks;
 };
 
@@ -252,7 +252,7 @@ using ElementFunction = FunctionRef<tssvDiagnosticImpl*(std::uint64_t)>;
 /// the operation, which leaves the marked element and all later ones as they were. The block holds no error at the
 /// start.
 ///
-/// `aElement` is called for marked elements while values are logged, and where the batch or the mark asks for it.
+/// `aElement` is called for marked elements while values are logged, and for those marked with `kElementRoad`.
 tssvDiagnosticImpl* runLanes(fxpBlockProperties* aBlock, Strided const& aOut, bool aIsComplex, std::uint64_t aEnd,
                              LaneFunction aCompute, ElementFunction aElement, std::uint64_t aStart = 0);
 

@@ -7,10 +7,13 @@
 
 #include <algorithm>
 
-/// Converts an array that nothing stops, on several threads where that pays: a parallel loop costs about 10 µs.
-/// `aElement(index)` does what the runs don't.
+/// Converts a whole array, on several threads if it is long enough to repay the 10 µs that a parallel loop costs. Only
+/// an exception stops it. `aElement(index)` converts the elements that the runs leave, or all if there are no runs.
+/// That takes 10 to 20 ns an element, and ten times as long with `aHasLongWords`, which are words of more than 128
+/// bits.
 template <class Element>
-void convertInParallel(PlainRuns const& aRuns, char const* aIn, char* aOut, std::size_t aCount, Element const& aElement)
+void convertInParallel(PlainRuns const& aRuns, char const* aIn, char* aOut, std::size_t aCount, Element const& aElement,
+                       bool aHasLongWords = false)
 {
     const auto convert = [&](tbb::blocked_range<std::size_t> const& aRange) {
         if (!aRuns) {
@@ -24,7 +27,7 @@ void convertInParallel(PlainRuns const& aRuns, char const* aIn, char* aOut, std:
                               return true;
                           });
     };
-    const std::size_t worthIt = aRuns ? 100'000 : 128, grain = aRuns ? PlainRuns::kBlock : 1;
+    const std::size_t worthIt = aRuns ? 100'000 : aHasLongWords ? 128 : 2048, grain = aRuns ? PlainRuns::kBlock : 1;
     if (aCount < worthIt) return convert({0, aCount});
     tbb::task_group_context context;
     tbb::parallel_for(tbb::blocked_range<std::size_t>(0, aCount, grain), convert, tbb::auto_partitioner(), context);

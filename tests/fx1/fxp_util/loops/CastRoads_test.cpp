@@ -71,9 +71,9 @@ public:
         if (!holdsStoredInteger(aType)) return;
         first = mpr::minStored<Int128>(aType);
         last = mpr::maxStored<Int128>(aType);
-        if (last < 0) last = ~(Int128{1} << 127); // that much is enough
+        if (last < 0) last = ~(Int128{1} << 127); // an unsigned word of 128 bits is tested up to 2^127
     }
-    /// A container is as long as the bits of all these.
+    /// Writes the value of a rank between `first` and `last` into a container.
     void write(Int128 aValue, char* aThin) const
     {
         Uint128 bits = Uint128(aValue);
@@ -254,7 +254,7 @@ struct Case {
         const std::size_t size = fxpDataTypeProp_GetSize(&inType);
         for (std::size_t index = 0; index < aParts; ++index) {
             Int128 value = aRandom.between(first, last);
-            if (aRandom.oneIn(4)) { // many rounding modes care for the middle only
+            if (aRandom.oneIn(4)) { // ties, on which the nearest modes differ
                 const int zeros = 1 + aRandom.below(60);
                 value = std::clamp((value >> zeros << zeros) + (Int128{1} << (zeros - 1)), first, last);
             }
@@ -268,7 +268,7 @@ struct Case {
                 const double halves = double(aRandom.between(-40, 40)) / 2;
                 writeFloat(halves * totalSlope(outType) + outType.bias, thin);
             }
-            if (aRandom.oneIn(50)) { // a zero below zero, or the smallest integer
+            if (aRandom.oneIn(50)) { // -0, or the smallest integer
                 std::memset(thin, 0, size);
                 thin[size - 1] = char(0x80);
             }

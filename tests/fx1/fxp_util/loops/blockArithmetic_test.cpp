@@ -14,7 +14,7 @@
 #include <random>
 
 // Arrays in one piece are added and multiplied in blocks, and arrays behind a table of pointers element by element.
-// Nobody may see a difference.
+// Both ways must give the same results and counts.
 
 namespace {
 
@@ -53,7 +53,7 @@ template <class Operation>
 Result resultOf(fxpDataTypeProp const& aOutType, std::vector<double> const& aOut, Operation const& aOperation)
 {
     TestBlock block;
-    block.log().logMode = 2; // who logs values as well sees each of them
+    block.log().logMode = 2; // count events only: logging values turns the block loops off
     ValueArray out(aOutType, aOut);
     EXPECT_EQ(aOperation(&block, out), nullptr);
     return {out.values(), block.log().overflows, block.log().saturations};

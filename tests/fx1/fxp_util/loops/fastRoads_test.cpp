@@ -156,8 +156,9 @@ private:
         const bool isAlike = oneIn(2);
         for (Array* const array : {&aCall.first, &aCall.second, &aCall.out}) {
             const int length = family == machine ? anyOf({8, 16, 32})
-                               : oneIn(2)        ? between(1, 32)
-                                          : anyOf({8, 12, 16, 24, 31, 32, 33, 40, 50, 51, 53, 61, 62, 63, 64, 64, 70});
+                               : oneIn(2)
+                                   ? between(1, 32)
+                                   : anyOf({8, 12, 16, 24, 31, 32, 33, 40, 50, 51, 53, 61, 62, 63, 64, 64, 70, 128});
             fxpDataTypeProp& type = array->type = makeFixedPoint(!oneIn(3), length, between(-20, 6));
             if (family == scaled) type.slopeAdjustmentFactor = anyOf({1.0, 1.25, 1.5, 1.5, 1.1});
             if (family == scaled && oneIn(fOperation == convert ? 2 : 8)) type.bias = anyOf({1.0, -3.5});
@@ -165,6 +166,8 @@ private:
             if (family == mixed && oneIn(12)) type = anyOf({kBooleanType, kHalfType});
         }
         if (family == machine && oneIn(2)) aCall.out.type.wordLength = 32;
+        if (fOperation == multiply && isFixedPoint(aCall.out.type) && oneIn(6))
+            aCall.out.type.wordLength = between(65, 128);
         if (isAlike || !aCall.isBinary()) aCall.second.type = aCall.first.type;
         aCall.choices = {fxpModeRounding(between(0, oneIn(20) ? 7 : 6)), fxpModeOverflow(between(0, 1)), 2};
 
@@ -179,6 +182,7 @@ private:
         if (fOperation == reciprocal) exponent = -exponent, bits = 1, slope = 1.0 / slope;
         splitSlope(slope, exponent);
         if (!oneIn(fOperation == convert ? 2 : 6)) out.slopeAdjustmentFactor = slope;
+        if (fOperation == reciprocal && oneIn(20)) out.slopeAdjustmentFactor = -slope;
 
         // Shifts that just fill the output, a lane or a double, and those that leave nothing.
         const int up =
@@ -491,6 +495,21 @@ INSTANTIATE_TEST_SUITE_P(Random, FastRoads,
                          testing::Values(convert, negate, add, subtract, sumRuns, addRuns, subtractRuns,
                                          squareMagnitudes, reciprocal, multiply, multiplyAccumulate, dotProduct,
                                          matrixProduct, matrixAccumulate, divide));
+
+// Repeated or in place, the input of a fast conversion goes through a buffer that holds words of up to 128 bits.
+TEST(LongWordsOffTheFastRoads, AreCopiedWhole)
+{
+    constexpr std::uint64_t kCount = 1024, kChunks = 4;
+    Array one, many;
+    one.type = many.type = makeFixedPoint(false, 64 * kChunks);
+    one.shape({1}), many.shape({kCount});
+    const fxpArrayProp_tag inArray = one.descriptor(), outArray = many.descriptor();
+    const fxpOperationChoices choices = {FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP, 2};
+    const std::vector<std::uint64_t> in(kChunks, 7);
+    std::vector<std::uint64_t> out(kCount * kChunks);
+    EXPECT_EQ(fxpConvert(nullptr, out.data(), &outArray, in.data(), &inArray, &choices), nullptr);
+    EXPECT_EQ(out, std::vector<std::uint64_t>(kCount * kChunks, 7));
+}
 
 // Element by element the log sees 1, 0, -0 and 5. Logging all terms before all sums would put the -0 first.
 TEST(FloatingFastRoads, LogTheFirstOfTwoZerosAsTheMinimum)
