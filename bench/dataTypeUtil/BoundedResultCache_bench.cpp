@@ -15,7 +15,7 @@ static void knownPair(benchmark::State& aState)
     if (aState.thread_index() == 0) cache.insert(key(), kDoubleType);
 
     for (auto _ : aState) benchmark::DoNotOptimize(cache.lookup(key()));
-    // What one thread waits for an answer; the time column divides it by the threads.
+    // The time that one thread waits for an answer; the time column divides it by the number of threads.
     aState.counters["lookup"] = benchmark::Counter(double(aState.iterations()),
                                                    benchmark::Counter::kAvgThreadsRate | benchmark::Counter::kInvert);
 }

@@ -40,9 +40,9 @@ void fixedPointCastWithSlope(benchmark::State& aState)
             for (std::size_t index = 0; index < kCount; ++index) cast.apply(&out[index], &in[index]);
         });
         once.measure([&] {
-            Integer value;
-            for (const std::int16_t stored : in)
-                castStoredToContainer(*client, value, outType, stored, inType, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+            for (std::size_t index = 0; index < kCount; ++index)
+                FixedPointCast(*client, outType, inType, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE)
+                    .apply(&out[index], &in[index]);
         });
     }
     aState.counters["ratio"] = planned.nanoseconds() / byHand.nanoseconds();

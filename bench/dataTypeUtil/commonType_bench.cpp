@@ -36,7 +36,7 @@ void commonTypeOfTwo(benchmark::State& aState, fxpDataTypeProp const& aFirst, fx
         fxpSelectRelopDataType(&block, &common, &aFirst, &aSecond, &options, &flags);
         benchmark::DoNotOptimize(common);
     }
-    // What one thread waits for an answer; the time column divides it by the threads.
+    // The time that one thread waits for an answer; the time column divides it by the number of threads.
     aState.counters["call"] = benchmark::Counter(double(aState.iterations()),
                                                  benchmark::Counter::kAvgThreadsRate | benchmark::Counter::kInvert);
 }

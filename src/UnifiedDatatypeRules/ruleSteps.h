@@ -53,12 +53,6 @@ template <class Value> std::vector<Value> collect(PortProperties const& aInputs,
     return values;
 }
 
-/// Returns true for double, single and any type of half mode, even if its other fields are not those of a half.
-inline bool hasFloatingPointMode(fxpDataTypeProp const& aType)
-{
-    return isDoubleMode(aType) || isSingleMode(aType) || aType.mode == FXP_MODE_HALF;
-}
-
 /// Returns how many carry bits a sum of `aCount` addends needs; 0 for a count of 0 or 1.
 inline int ceilLog2(unsigned long aCount) { return aCount < 2 ? 0 : int(std::bit_width(aCount - 1)); }
 

@@ -16,7 +16,9 @@
 #include <unordered_map>
 #include <utility>
 
-/// What an answer about two types depends on. `fChoices` holds whatever else was asked.
+/// Caches for results that depend on two types and a target.
+
+/// The key of a cached result. `fChoices` holds all further inputs, such as the rounding and overflow modes.
 struct TypePairKey {
     TypePairKey() = default;
     TypePairKey(fxpProdHardware const& aHardware, fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond,
@@ -32,7 +34,7 @@ struct TypePairKey {
         return fHardware == aOther.fHardware && fChoices == aOther.fChoices && sameType(fFirst, aOther.fFirst) &&
                sameType(fSecond, aOther.fSecond);
     }
-    /// Not with a NaN in a scaling.
+    /// False if a scaling contains a NaN.
     bool equalsItself() const { return sameType(fFirst, fFirst) && sameType(fSecond, fSecond); }
 
     std::uint64_t fHardware = 0;
@@ -41,15 +43,15 @@ struct TypePairKey {
     std::uint64_t fChoices = 0;
 };
 
-/// Every short call computes this hash, so it is a sum of products that don't wait for each other. Its high bits are
-/// the best.
+/// Even calls on a few elements compute this hash, so it is a sum of independent products, which the processor can
+/// overlap. Its high bits are mixed best.
 struct TypePairHash {
     static std::uint64_t hashOf(fxpDataTypeProp const& aType)
     {
         const std::uint64_t format = std::uint64_t{std::uint32_t(aType.fixedExponent)} << 32 |
                                      std::uint32_t(aType.wordLength) << 8 | aType.mode << 1 | aType.isSigned;
-        // Round numbers differ in their first bits only, so these go to the low end. Adding 0 makes both zeros one
-        // bias.
+        // Round numbers differ only in their top bits, so those are rotated to the low end. Adding 0.0 turns -0.0 into
+        // 0.0, which must hash alike.
         const auto bitsOf = [](double aValue) { return std::rotl(std::bit_cast<std::uint64_t>(aValue + 0.0), 24); };
         return format * 0x9E3779B97F4A7C15 + bitsOf(aType.slopeAdjustmentFactor) * 0xC2B2AE3D27D4EB4F +
                bitsOf(aType.bias) * 0x165667B19E3779F9;
@@ -60,14 +62,14 @@ struct TypePairHash {
     }
 };
 
-/// The answers that one thread got lately, for a `static thread_local` variable. A key has four places, of which the
-/// one that was filled first is overwritten, so that any four questions can be asked in turn.
+/// A small cache for one thread, meant for a `static thread_local` variable. It is four-way set-associative and
+/// replaces the oldest entry of a set, so any four keys can alternate without a miss.
 template <class Value, std::size_t kAnswers> class RecentAnswers {
 public:
-    // A thread's variable with a destructor would keep the library from being unloaded.
+    // A thread-local variable with a destructor would keep the library from being unloaded.
     static_assert(std::is_trivially_destructible_v<Value> && std::has_single_bit(kAnswers));
 
-    /// Null for an unknown key. The answer stays where it is until the next one is kept.
+    /// Returns null for an unknown key. The pointer is valid until the next call of `keep`.
     Value const* find(TypePairKey const& aKey) const
     {
         const std::uint64_t hash = TypePairHash()(aKey);
@@ -103,8 +105,8 @@ private:
     Set fSets[kAnswers / kPlaces];
 };
 
-/// Remembers costly answers for one target at a time, the latest 32769 of them. Any number of threads may ask: each
-/// finds its own recent answers without a lock.
+/// A thread-safe cache of the 32769 most recently used results. It holds one target at a time: inserting a key of
+/// another target empties it. Each thread finds its own recent results without taking the lock.
 template <class Value> class BoundedResultCache {
 public:
     std::optional<Value> lookup(TypePairKey const& aKey)
@@ -121,7 +123,7 @@ public:
 
     void insert(TypePairKey const& aKey, Value const& aValue)
     {
-        if (!aKey.equalsItself()) return; // nobody would find it again
+        if (!aKey.equalsItself()) return; // no lookup could ever match it
         const std::lock_guard lock(fMutex);
         if (fHardware != aKey.fHardware) {
             drop();
@@ -132,7 +134,7 @@ public:
             fEntries.pop_back();
         }
         fEntries.emplace_front(aKey, aValue);
-        // Another thread may have had the same question.
+        // Another thread may have inserted the same key meanwhile.
         if (!fIndex.emplace(aKey, fEntries.begin()).second) fEntries.pop_front();
     }
 
@@ -141,12 +143,6 @@ public:
         const std::lock_guard lock(fMutex);
         drop();
         fGeneration.store(++sGenerations, std::memory_order_release);
-    }
-
-    std::size_t size() const
-    {
-        const std::lock_guard lock(fMutex);
-        return fEntries.size();
     }
 
 private:
@@ -170,11 +166,11 @@ private:
         fEntries.clear();
     }
 
-    mutable std::mutex fMutex;
-    /// Never the same for two caches, nor before and after clearing: a thread's answers belong to one generation.
+    std::mutex fMutex;
+    /// Every new or cleared cache takes a new generation number, which invalidates the threads' recent results.
     inline static constinit std::atomic<std::uint64_t> sGenerations = 0;
     std::atomic<std::uint64_t> fGeneration = ++sGenerations;
     std::uint64_t fHardware = 0;
-    Entries fEntries; ///< the latest first
+    Entries fEntries; ///< the most recently used first
     std::unordered_map<TypePairKey, typename Entries::iterator, TypePairHash> fIndex;
 };

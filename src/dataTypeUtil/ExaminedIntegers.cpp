@@ -1,6 +1,7 @@
 #include "dataTypeUtil/ExaminedIntegers.h"
 
 #include "ownNames.h"
+#include "type_basic/storedBits.h"
 
 #include <ktplatform/exception.h>
 #include <ktvarnex/type_basic/dataType.h>
@@ -22,7 +23,7 @@ static constexpr std::int64_t kHighest = std::numeric_limits<std::int64_t>::max(
 
 static std::pair<std::int64_t, std::int64_t> storedIntegerRange(fxpDataTypeProp const& aType)
 {
-    const int bits = std::min(aType.wordLength - isSigned(aType), 63);
+    const int bits = std::min(magnitudeBits(aType), 63);
     const std::int64_t high = bits == 63 ? kHighest : (std::int64_t{1} << bits) - 1;
     return {isSigned(aType) ? -high - 1 : 0, high};
 }
@@ -57,7 +58,7 @@ ExaminedIntegers::ExaminedIntegers(NormalizedScaling const& aNetSlope, fxpModeRo
                                    std::int64_t aHigh, std::size_t aCount)
     : fNetSlope(aNetSlope), fRounding(aRounding)
 {
-    fNetSlope.slopeSupportsRationalApproximation(); // found once for all of them
+    fNetSlope.slopeSupportsRationalApproximation(); // computes the approximations that every sample uses
     for (const std::int64_t stored : NumericUtilities::linspaceRoundedUnique_ZeroFocused_MergePow2(aLow, aHigh, aCount))
         add(stored);
     fMin = ScaledStoredInteger(aLow, fNetSlope, fRounding);
@@ -73,7 +74,7 @@ ExaminedIntegers::ExaminedIntegers(NormalizedScaling const& aNetSlope, fxpModeRo
 
 void ExaminedIntegers::addPow2Boundaries()
 {
-    constexpr std::uint64_t kCoveredAlready = 32;
+    constexpr std::uint64_t kCoveredAlready = 32; // smaller magnitudes are among the samples around zero
     const std::int64_t first = fMin.roundedValue(), last = fMax.roundedValue();
     const auto [numerator, denominator] = *fNetSlope.SlopeAdjustRationalApproximation();
 
@@ -96,22 +97,23 @@ void ExaminedIntegers::addPow2Boundaries()
     }
 }
 
-/// The fraction of a product counts in steps of 1/modulus, so that one input further it grows by `step`. The zone is
-/// where the rounding could go either way: near whole numbers, or near halves for the nearest roundings.
+/// A residue is the fractional part of a product in units of 1/modulus; it grows by `step` from one input to the next.
+/// The zone holds the residues near a rounding boundary: near an integer, or near one half for the nearest roundings.
 struct RoundingZone {
     bool contains(std::uint64_t aResidue) const
     {
         return nearest ? aResidue >= low && aResidue <= high : aResidue <= low || aResidue >= high;
     }
 
-    /// The residue of an input that lies so many steps closer to zero.
+    /// Returns the residue of the input that is `aSteps` closer to zero.
     std::uint64_t after(std::uint64_t aResidue, std::uint64_t aSteps) const
     {
         const std::uint64_t down = integerMultiplyMod(aSteps, step, modulus);
         return aResidue >= down ? aResidue - down : aResidue + (modulus - down);
     }
 
-    /// How many steps it takes into the zone, no more than wanted; nothing when the residues go round without it.
+    /// Returns how many steps towards zero first reach the zone, or `aMost` if the walk gets that far outside it. The
+    /// result is empty if the residues cycle without entering the zone.
     std::optional<std::uint64_t> stepsInto(std::uint64_t aResidue, std::uint64_t aMost) const
     {
         constexpr int kMostRounds = 32768;
@@ -152,7 +154,7 @@ ExaminedIntegers ExaminedIntegers::refined(double aDistance, std::uint64_t aBudg
         return {fNetSlope, fRounding, fMin.storedInteger(), fMax.storedInteger(), std::size_t(aBudget)};
 
     std::uint64_t reach = std::max<std::uint64_t>(std::uint64_t(std::ceil(aDistance * double(denominator))), 1);
-    if (denominator % 2 != 0) { // a half has to be a whole step
+    if (denominator % 2 != 0) { // one half must be an integer residue
         modulus *= 2;
         step = step * 2 % modulus;
         reach *= 2;
@@ -171,8 +173,9 @@ ExaminedIntegers ExaminedIntegers::refined(double aDistance, std::uint64_t aBudg
     return result;
 }
 
-/// Walks from one end of the range towards zero, from one integer of the zone to the next. Distances that worked before
-/// are tried first: once there are enough of them, the nearest one is taken unseen.
+/// Walks from one end of the range towards zero and adds the inputs in the zone. `aPeriods` collects the distances
+/// between them. After 100 inputs, or if the shortest known distance that hits the zone is long, the walk jumps by that
+/// distance without looking for a nearer input.
 void ExaminedIntegers::collectNear(RoundingZone const& aZone, std::vector<std::uint64_t>& aPeriods,
                                    ScaledStoredInteger const& aStart, std::uint64_t aBudget)
 {

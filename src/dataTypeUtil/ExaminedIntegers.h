@@ -10,22 +10,22 @@
 
 namespace VARNEX {
 
-/// The stored integers on which the constant for a net slope is tried, each with its exact product: spread over the
-/// range, dense at zero, next to powers of two, and where the rounding is most easily missed.
+/// The sample inputs on which the net-slope search tests a constant, each with its exact product. They are spread over
+/// the range, dense around zero and next to powers of two. The net slope must have a rational approximation.
 struct ExaminedIntegers {
     ExaminedIntegers(NormalizedScaling const& aNetSlope, fxpModeRounding aRounding, std::int64_t aLow,
                      std::int64_t aHigh, std::size_t aCount);
 
-    /// The inputs whose products lie next to a power of two, where a product first needs one more bit.
+    /// Adds the inputs whose products lie next to a power of two, where a product first needs one more bit.
     void addPow2Boundaries();
 
-    /// These integers and those whose products come closer than `aDistance` to where the rounding decides; all of them
-    /// when the range has no more than `aBudget`.
+    /// Returns these samples plus about `aBudget` inputs whose products lie within `aDistance` of a rounding boundary.
+    /// For a range of at most `aBudget` it returns every integer of the range.
     ExaminedIntegers refined(double aDistance, std::uint64_t aBudget) const;
 
-    /// A range as an unsigned number.
+    /// The highest input minus the lowest.
     std::uint64_t span() const { return std::uint64_t(fMax.storedInteger()) - std::uint64_t(fMin.storedInteger()); }
-    /// "[-5, 0, 3]" and a newline.
+    /// Lists the inputs in the form "[-5, 0, 3]", followed by a newline.
     std::string getStoredIntegerString() const;
 
     NormalizedScaling fNetSlope;
@@ -40,17 +40,12 @@ private:
                      NumericUtilities::ScaledStoredInteger const& aStart, std::uint64_t aBudget);
 };
 
-/// The inputs whose products stay in the output's range, of up to 64 bits.
+/// Returns the lowest and the highest input whose product stays in the output's range, counting at most 64 bits.
 std::pair<std::int64_t, std::int64_t> getInputStoredIntegerRange(fxpDataTypeProp const& aInType,
                                                                  fxpDataTypeProp const& aOutType,
                                                                  NormalizedScaling const& aNetSlope);
 
-constexpr std::uint64_t magnitude(std::int64_t aValue)
-{
-    return aValue < 0 ? -std::uint64_t(aValue) : std::uint64_t(aValue);
-}
-
-/// The power of two that is next, away from zero.
+/// Rounds the magnitude up to a power of two and keeps the sign; 0 stays 0.
 std::int64_t pow2AwayFromZero(std::int64_t aValue);
 
 } // namespace VARNEX

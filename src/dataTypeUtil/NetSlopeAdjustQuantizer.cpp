@@ -5,6 +5,7 @@
 #include "dataTypeUtil/selectionSteps.h"
 #include "ownNames.h"
 #include "tools/slopeQuantizationBits.h"
+#include "type_basic/storedBits.h"
 
 #include <ktplatform/text.h>
 #include <ktvarnex/client/clients.h>
@@ -21,10 +22,10 @@
 
 namespace VARNEX {
 
-/// What searches found. The nearest constant takes no longer to compute than to look up.
+/// Only searched constants are cached: the nearest one is computed as fast as it would be looked up.
 static BoundedResultCache<QuantizedSlope> gSearchedSlopes;
 
-/// A switch that changes how slopes are quantized makes all answers stale.
+/// Clears the cache if `BetterSlopeQuantization` has changed since the last search.
 static void forgetIfSwitched()
 {
     static std::atomic<std::int32_t> seen = TSFEAT_BetterSlopeQuantization->value();
@@ -33,7 +34,7 @@ static void forgetIfSwitched()
     gSearchedSlopes.clear();
 }
 
-/// The exponent of the ratio, as if invalid slopes had one: the search works on ratios in [1, 2).
+/// The binary exponent that brings the ratio into [1, 2), where the search works; -1 for an invalid ratio.
 static int exponentOf(double aRatio) { return std::isfinite(aRatio) && aRatio != 0.0 ? std::ilogb(aRatio) : -1; }
 
 NetSlopeAdjustQuantizer::NetSlopeAdjustQuantizer(VarnexClientInterface const& aClient,
@@ -62,11 +63,11 @@ static NormalizedScaling netSlopeOf(fxpDataTypeProp const& aInput, fxpDataTypePr
             0.0};
 }
 
-/// Whether products of the input, moved by the net slope's exponent, leave anything to choose in 64 bits.
+/// False if the net slope's exponent shifts the products out of 64 bits, or shifts all the input's bits away.
 static bool shiftIsUseful(NormalizedScaling const& aNetSlope, fxpDataTypeProp const& aInput)
 {
     const int exponent = aNetSlope.FixedExponent();
-    return exponent <= 61 && (exponent >= 0 || -exponent <= aInput.wordLength - 1 - isSigned(aInput));
+    return exponent <= 61 && (exponent >= 0 || -exponent <= magnitudeBits(aInput) - 1);
 }
 
 static bool isSearched(VarnexClientInterface const& aClient, NormalizedScaling const& aNetSlope,
@@ -117,8 +118,8 @@ QuantizedSlope NetSlopeAdjustQuantizer::compute() const
     QuantizedSlope result;
     if (isSearched(fClient, netSlope, input, fBiasesDiffer)) {
         forgetIfSwitched();
-        // The stored integers and the net slope are all that counts; the override field comes back with the answer.
-        // A boolean stays one: what serves its two values needn't serve a byte.
+        // The result depends only on the stored integers and the net slope. The override field is in the key because
+        // the result's type copies it. A boolean is not keyed as a byte: a constant for 0 and 1 may not suit a byte.
         fxpDataTypeProp scaledInput = input;
         scaledInput.fixedExponent = netSlope.FixedExponent();
         scaledInput.slopeAdjustmentFactor = slope;
@@ -129,7 +130,7 @@ QuantizedSlope NetSlopeAdjustQuantizer::compute() const
         } else {
             result = search(netSlope);
             gSearchedSlopes.insert(key, result);
-            // The text asks again, and finds the answer there.
+            // `toString` calls `compute` again, which now finds the result in the cache.
             if ((TSTH_NetSlopeQuantizerDebugging->value() & 1) != 0) std::fputs(toString().c_str(), stdout);
         }
     } else {
@@ -159,7 +160,7 @@ std::uint64_t NetSlopeAdjustQuantizer::absErrorFromIdeal() const
         fInputType.wordLength > FXP_MAX_BITS || isFloating(Type()) || Type().wordLength > 64)
         return 0;
     // The constant is measured as a slope in [1, 2), so one below 1 needs more bits than its type has.
-    if (Type().wordLength - isSigned(Type()) - fPow2Exponent > 64) return 0;
+    if (magnitudeBits(Type()) - fPow2Exponent > 64) return 0;
     const auto [low, high] = getInputStoredIntegerRange(fInputType, fOutputType, netSlope);
     const ExaminedIntegers examined(netSlope, fRounding, low, high, kPoints);
     return getMagnitudeErrorFromIdeal(examined, answer(), netSlope.FixedExponent() - fPow2Exponent, kWorstError);

@@ -45,8 +45,7 @@ ScaledStoredInteger::ScaledStoredInteger(std::int64_t aStored, std::uint64_t aNu
                                          int aExponent, fxpModeRounding aRounding)
     : fStored(aStored)
 {
-    const std::uint64_t magnitude = aStored < 0 ? -std::uint64_t(aStored) : std::uint64_t(aStored);
-    const Uint128 product = Uint128{magnitude} * aNumerator;
+    const Uint128 product = Uint128{magnitude(aStored)} * aNumerator;
     Uint128 whole = product / aDenominator;
     const Uint128 rest = product % aDenominator;
     double fraction = double(std::uint64_t(rest)) / double(aDenominator);

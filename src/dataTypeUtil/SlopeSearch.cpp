@@ -3,6 +3,7 @@
 #include "dataTypeUtil/selectionSteps.h"
 #include "ownNames.h"
 #include "tools/slopeQuantizationBits.h"
+#include "type_basic/storedBits.h"
 #include "util/exactMath.h"
 
 #include <ktvarnex/client/clients.h>
@@ -35,12 +36,14 @@ static fxpDataTypeProp bestPrecisionType(double aValue, bool aIsSigned, int aWor
 QuantizedSlope nearestSlope(double aSlopeAdjustment, fxpDataTypeProp const& aInputType)
 {
     fxpDataTypeProp type = toStoredIntegerType(aInputType);
+    // A signed one-bit type has no positive value: the constant would be 0, and so would every product.
+    if (magnitudeBits(type) == 0) ++type.wordLength;
     type.fixedExponent = fxpBestPrecisionExponent(aSlopeAdjustment, &type);
     return {type, quantize(aSlopeAdjustment, type, FXP_ROUND_NEAR)};
 }
 
-/// Calls aVisit with each examined integer and its product with aValue * 2^aExponent, whose constant lies in aType,
-/// until that answers false.
+/// Calls `aVisit` with each examined input and its rounded product with aValue * 2^aExponent, until it returns false.
+/// `aValue` is first truncated to a stored integer of `aType`.
 template <class Visit>
 static void forEachProduct(ExaminedIntegers const& aExamined, fxpDataTypeProp const& aType, double aValue,
                            int aExponent, Visit&& aVisit)
@@ -55,8 +58,8 @@ static void forEachProduct(ExaminedIntegers const& aExamined, fxpDataTypeProp co
 std::uint64_t getMagnitudeErrorFromIdeal(ExaminedIntegers const& aExamined, QuantizedSlope const& aConstant,
                                          int aExponent, std::uint64_t aLimit)
 {
-    // A constant that was rounded up to 2 counts as 1 here, and becomes 0 in a type that holds only even numbers. That
-    // it never wins is part of the choice that generated code relies on.
+    // A constant that was rounded up to 2 is normalized to 1 here, and truncates to 0 in a type whose step is 2. Such a
+    // candidate never wins, and generated code relies on that.
     const NormalizedScaling scaling(aConstant.value, aExponent, 0.0);
     std::uint64_t sum = 0;
     forEachProduct(aExamined, aConstant.type, scaling.SlopeAdjustmentFactor(), scaling.FixedExponent(),
@@ -69,7 +72,7 @@ std::uint64_t getMagnitudeErrorFromIdeal(ExaminedIntegers const& aExamined, Quan
     return sum;
 }
 
-/// Some product needs a larger power of two than the exact one.
+/// Whether some product with the constant needs more bits than the exact product.
 static bool canPotentiallyCauseOverflow(ExaminedIntegers const& aExamined, QuantizedSlope const& aConstant)
 {
     const auto range = [](std::int64_t aValue) { return magnitude(pow2AwayFromZero(aValue)); };
@@ -82,9 +85,10 @@ static bool canPotentiallyCauseOverflow(ExaminedIntegers const& aExamined, Quant
     return can;
 }
 
-std::uint64_t perfectScanSize()
+/// The number of points of an exhaustive scan, and the budget of a refinement.
+static std::uint64_t perfectScanSize()
 {
-    // More points than that no scan takes.
+    // `linspaceRoundedUnique` accepts at most 2^15 points.
     const int bits = std::clamp(TSFEAT_SlopeQuantization_NumBitsPerfect->value(), 0, 15);
     return (std::uint64_t{1} << bits) - 1;
 }
@@ -148,11 +152,11 @@ private:
     ExaminedIntegers fExamined;
     double const fSlope;
     bool const fScansAll;
-    int fLongest;       ///< a constant may have so many bits
-    int fLongestForInt; ///< and so many if products are to stay within an int
+    int fLongest;       ///< the longest word that the constant may have
+    int fLongestForInt; ///< the same if products must fit the target's int
 };
 
-/// How long a constant may be, so that its products with the input stay within the target's word.
+/// Returns the longest constant whose products fit `aHardwareWord` bits, or twice the input's length if that is more.
 int Search::longestWord(HWIntegerWordLengths& aModel, unsigned int aHardwareWord) const
 {
     const int input = fInputType.wordLength;
@@ -163,7 +167,7 @@ int Search::longestWord(HWIntegerWordLengths& aModel, unsigned int aHardwareWord
     return std::min(cap, bits < cap && fitsOneMoreBit(bits) ? bits + 1 : bits);
 }
 
-/// Whether the largest product still has no more than the input's bits and aBits.
+/// Whether a constant of aBits + 1 bits still gives products that are at most `aBits` longer than the input.
 bool Search::fitsOneMoreBit(int aBits) const
 {
     const fxpDataTypeProp type = bestPrecisionType(fSlope, isSigned(fInputType), aBits + 1);
@@ -173,7 +177,7 @@ bool Search::fitsOneMoreBit(int aBits) const
     return word <= power + (isSigned(fInputType) ? 0 : (power - 1) / largestInput);
 }
 
-/// How far the products of a constant drift from the exact ones at the ends of the range.
+/// The larger error of the constant's unrounded products at the two ends of the range.
 double Search::distanceAtEnds(double aValue) const
 {
     const NormalizedScaling scaling(aValue, fExamined.fNetSlope.FixedExponent(), 0.0);
@@ -183,7 +187,7 @@ double Search::distanceAtEnds(double aValue) const
     return std::max(distance(fExamined.fMax), distance(fExamined.fMin));
 }
 
-/// The two constants of a length next to the slope: the better one first.
+/// Scores the two constants of a word length that enclose the slope, and returns the better one first.
 CandidatePair Search::candidatesAt(ExaminedIntegers const& aExamined, int aWordLength) const
 {
     const fxpDataTypeProp type = bestPrecisionType(fSlope, isSigned(fInputType), aWordLength);
@@ -236,7 +240,7 @@ QuantizedSlope Search::run()
     const Candidate fallback = {nearest, kWorstError};
     CandidatePair best = {fallback, fallback};
 
-    // First on few integers: the shortest constant that may do.
+    // First pass: find the shortest constant that is exact on the initial samples.
     int length = fInputType.wordLength;
     CandidatePair found = best;
     for (; length <= fLongest; ++length) {
@@ -245,7 +249,7 @@ QuantizedSlope Search::run()
         if (found.first.error == 0) break;
     }
 
-    // From there on with the integers that such constants are most likely to miss.
+    // Second pass: go on from that length with more samples, those that such constants most likely round wrongly.
     if (length <= fLongest) {
         const auto drift = [&] {
             return std::max(distanceAtEnds(found.first.value), distanceAtEnds(found.second.value));
@@ -269,7 +273,7 @@ QuantizedSlope Search::run()
         if (fScansAll && result.error != kWorstError) return result;
     }
 
-    // None is perfect: the best one over the whole range.
+    // No constant is exact: take the one with the least error over the whole range.
     printFailure(fExamined);
     if (!canScan(best)) return fallback;
     const ExaminedIntegers all(fExamined.fNetSlope, fExamined.fRounding, fExamined.fMin.storedInteger(),

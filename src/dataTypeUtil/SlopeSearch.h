@@ -6,22 +6,22 @@
 #include <ktvarnex/client/VarnexClientInterface.h>
 #include <ktvarnex/dataTypeUtil/NetSlopeAdjustQuantizer.h>
 
+/// The search for the constant of a net slope adjustment, behind `NetSlopeAdjustQuantizer`.
+
 namespace VARNEX {
 
-/// Stands for "more than can be counted", and for a candidate that can't be used.
+/// The error of a candidate that is unusable or not scored, and of a sum that overflows.
 inline constexpr std::uint64_t kWorstError = ~std::uint64_t{0};
 
-/// How far products with aConstant * 2^aExponent are from the rounded exact ones, summed; ends early beyond `aLimit`.
+/// Sums the absolute errors of the rounded products with aConstant * 2^aExponent. Stops once the sum exceeds `aLimit`.
 std::uint64_t getMagnitudeErrorFromIdeal(ExaminedIntegers const& aExamined, QuantizedSlope const& aConstant,
                                          int aExponent, std::uint64_t aLimit);
 
-/// How many points an exhaustive scan may have. The switch is a number of bits.
-std::uint64_t perfectScanSize();
-
-/// The constant nearest to the slope adjustment, at the input's own word length.
+/// Rounds the slope adjustment to the input's word length and sign, at best precision.
 QuantizedSlope nearestSlope(double aSlopeAdjustment, fxpDataTypeProp const& aInputType);
 
-/// The shortest constant that serves all examined integers as well as the exact slope, or the best one there is.
+/// Returns the shortest constant whose products round like the exact ones for all examined inputs. If the target allows
+/// none, it returns the best candidate that it scored, or `nearestSlope`.
 QuantizedSlope searchSlope(VarnexClientInterface const& aClient, fxpDataTypeProp const& aInputType,
                            ExaminedIntegers aExamined);
 

@@ -30,7 +30,7 @@ double netBiasOf(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType
     return bias == 0.0 ? 0.0 : bias / totalSlope(aOutType);
 }
 
-/// A cast with the given types takes one step in any case.
+/// Whether a cast between these types takes one step on every target.
 bool needsOneStep(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType)
 {
     const double bias = netBiasOf(aOutType, aInType);
@@ -38,7 +38,7 @@ bool needsOneStep(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInTyp
            !std::isfinite(bias);
 }
 
-/// Nothing when the scaling is too far out.
+/// The result is empty if the net slope is invalid or the radix type's exponent lies beyond +/-128.
 std::optional<Intermediate> findIntermediate(VarnexClientInterface& aClient, fxpDataTypeProp const& aOutType,
                                              fxpDataTypeProp const& aInType, fxpModeOverflow aOverflow)
 {
@@ -47,7 +47,7 @@ std::optional<Intermediate> findIntermediate(VarnexClientInterface& aClient, fxp
                                    aInType.slopeAdjustmentFactor / aOutType.slopeAdjustmentFactor);
     if (!(slope > 0.0) || !std::isfinite(slope)) return {};
 
-    // The input in units of the output, in a radix type that no target limits.
+    // Find the radix type of the input in units of the output, without regard to the target's integers.
     fxpDataTypeProp net = makeFixedPoint(isSigned(aInType), aInType.wordLength, 0, slope, netBiasOf(aOutType, aInType));
     VARNEX::slopeNormalize(aClient, &net);
     FxpClientFullPrecision unlimited;
@@ -97,7 +97,7 @@ void VARNEX::selectCastIntermediateDataType(VarnexClientInterface& aClient, fxpD
         if (!found) return;
         gIntermediates.insert(key, *found);
     }
-    // The remembered input may differ in the override field.
+    // If the cached type is the input type, keep the caller's copy: their override fields may differ.
     if (!sameType(found->type, inType)) *aIntermediate = found->type;
     aFirstChoices->overflow = found->firstOverflow;
 }

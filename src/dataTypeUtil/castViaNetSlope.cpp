@@ -45,7 +45,8 @@ FixedPointCastStep::FixedPointCastStep(VarnexClientInterface& aClient, fxpDataTy
 FixedPointCastStep::Constant FixedPointCastStep::quantize(double aIdeal, fxpDataTypeProp const& aType,
                                                           fxpModeRounding aRounding, fxpModeOverflow aOverflow) const
 {
-    // The hook is handed the output type, also with a slope, which has a type of its own.
+    // The client gets the output type with every constant, even with a slope, which has a type of its own. It may read
+    // the words of either type.
     return {aIdeal, mpr::quantize(aIdeal, aType, aRounding, aOverflow),
             std::max(chunkCount(aType), chunkCount(fOutType))};
 }
@@ -126,17 +127,6 @@ template <class Int, class Store> void FixedPointCast::run(Int const& aStored, S
     fLast->apply(fFirst ? fFirst->apply(aStored, [](Int const&) {}) : aStored, aStore);
 }
 
-void FixedPointCast::apply(Integer& aOut, Integer const& aStored) const
-{
-    const auto store = [&](auto const& aValue) { aOut = aValue; };
-    // Machine integers are only known to suffice for a value within the input's word.
-    const Int128 bits = aStored.lowBits128();
-    if (fUsesMachineIntegers && aStored == extendWord(bits, fInType.wordLength, isSigned(fInType)))
-        run(bits, store);
-    else
-        run(aStored, store);
-}
-
 void FixedPointCast::apply(void* aOut, void const* aIn) const
 {
     if (fUsesMachineIntegers)
@@ -153,11 +143,4 @@ void castStoredViaNetSlope(VarnexClientInterface& aClient, Integer& aOut, fxpDat
     FixedPointCastStep(aClient, aOutType, aInType, aRounding, aOverflow).apply(aStored, [&](Integer const& aValue) {
         aOut = aValue;
     });
-}
-
-void castStoredToContainer(VarnexClientInterface& aClient, Integer& aOut, fxpDataTypeProp const& aOutType,
-                           Integer const& aStored, fxpDataTypeProp const& aInType, fxpModeRounding aRounding,
-                           fxpModeOverflow aOverflow)
-{
-    FixedPointCast(aClient, aOutType, aInType, aRounding, aOverflow).apply(aOut, aStored);
 }

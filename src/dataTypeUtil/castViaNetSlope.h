@@ -12,11 +12,11 @@
 /// Casts between fixed-point types of any scaling and word length, for clients that stop them with an exception.
 ///
 /// The constructors choose types and constants and raise no event. Applying a cast changes nothing in it, so threads
-/// may share it. For each value the client hears of every constant that had to be quantized, and of an overflow after
+/// may share it. For each value, every quantized constant is reported to the client, and an overflow is reported after
 /// the result is stored. The client must outlive the cast.
 
-/// One step of a cast: the stored integer times the net slope, rounded and fitted, then plus the net bias, fitted
-/// again.
+/// One step of a cast. It multiplies the stored integer by the net slope, rounds, and wraps or saturates; then it adds
+/// the net bias, and wraps or saturates again.
 class FixedPointCastStep {
 public:
     FixedPointCastStep(VarnexClientInterface& aClient, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType,
@@ -30,11 +30,11 @@ public:
     bool fitsMachineIntegers() const;
 
 private:
-    /// A net slope or net bias, and what quantizing it gave.
+    /// A net slope or net bias with its quantized stored integer.
     struct Constant {
         double ideal;
         mpr::Fitted<Integer> stored;
-        std::size_t chunks; ///< how many the client's hook may read
+        std::size_t chunks; ///< how many 64-bit words `reportNetScalingDiagnostic` may read
     };
 
     Constant quantize(double aIdeal, fxpDataTypeProp const& aType, fxpModeRounding aRounding,
@@ -54,14 +54,12 @@ private:
     Integer fAddend;
 };
 
-/// The whole cast: one step or two, as the client's target wants it. Between equal types the value stays.
+/// The whole cast, in one step or two as `selectCastIntermediateDataType` decides. Between equal types it copies.
 class FixedPointCast {
 public:
     FixedPointCast(VarnexClientInterface& aClient, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType,
                    fxpModeRounding aRounding, fxpModeOverflow aOverflow);
 
-    /// Casts a stored integer. The two arguments may be the same object.
-    void apply(Integer& aOut, Integer const& aStored) const;
     /// Casts an element in its container (see `container.h`). The two may overlap.
     void apply(void* aOut, void const* aIn) const;
 
@@ -74,12 +72,7 @@ private:
     bool fUsesMachineIntegers;
 };
 
-/// A `FixedPointCastStep` for a single value.
+/// Builds a `FixedPointCastStep` and applies it to a single value.
 void castStoredViaNetSlope(VarnexClientInterface& aClient, Integer& aOut, fxpDataTypeProp const& aOutType,
-                           Integer const& aStored, fxpDataTypeProp const& aInType, fxpModeRounding aRounding,
-                           fxpModeOverflow aOverflow);
-
-/// A `FixedPointCast` for a single value.
-void castStoredToContainer(VarnexClientInterface& aClient, Integer& aOut, fxpDataTypeProp const& aOutType,
                            Integer const& aStored, fxpDataTypeProp const& aInType, fxpModeRounding aRounding,
                            fxpModeOverflow aOverflow);

@@ -46,9 +46,9 @@ OptionalNormalizedScaling getFxpBestPrecisionScaling(VarnexClientInterface const
         multiple = multiple / greatestCommonDivisor(multiple, denominator) * denominator;
     }
     const double slope = mpr::toDouble(divisor, 0) / mpr::toDouble(multiple, 0);
-    if (slope == 0.0) return {}; // no double is that small
+    if (slope == 0.0) return {}; // the common slope underflows
 
-    // How often the common slope goes into a type's own: the twos of that number coarsen the common exponent.
+    // Each slope adjustment is an integer multiple of `slope`. The trailing zeros of that integer raise its exponent.
     std::int64_t exponent = std::numeric_limits<std::int64_t>::max();
     for (std::size_t index = 0; index < aTypes.size(); ++index) {
         auto const& [numerator, denominator] = fractions[index];

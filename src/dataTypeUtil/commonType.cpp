@@ -35,9 +35,9 @@ fxpDataTypeProp normalized(fxpDataTypeProp const& aType)
     return type;
 }
 
-// The inputs come as a vector that shares them or, where there are two, as an array that costs nothing.
+// `Inputs` is an `FxpVector` or, for a pair of types, a `std::array`, which needs no allocation.
 
-/// The input that reaches furthest; the first one of equals, but a signed one before the unsigned.
+/// Returns the input with the largest maximum. On a tie a signed input wins over an unsigned one, else the first.
 template <class Inputs> fxpDataTypeProp findFurthest(Inputs const& aInputs)
 {
     fxpDataTypeProp furthest = normalized(aInputs[0]);
@@ -67,13 +67,13 @@ template <class Inputs> CommonScaling scalingOf(VarnexClientInterface const& aCl
     return common;
 }
 
-/// How far the inputs reach, all of them in the scaling of the reference. A top is the exponent of a highest bit.
+/// The bits that the inputs occupy in the scaling of the reference. A "top" is the exponent of a most significant bit.
 struct Extent {
     std::int64_t lowest = std::numeric_limits<std::int64_t>::max();
     std::int64_t signedTop = std::numeric_limits<std::int64_t>::min();
     std::int64_t unsignedTop = std::numeric_limits<std::int64_t>::min();
-    int widest = 0;         ///< of the inputs as they are
-    int widestRescaled = 0; ///< 0: none had to be
+    int widest = 0;         ///< the longest word among the inputs as given
+    int widestRescaled = 0; ///< the longest after rescaling; 0 if no input needed it
 
     bool isSigned() const { return signedTop != std::numeric_limits<std::int64_t>::min(); }
     bool isTopUnsigned() const { return unsignedTop >= signedTop; }
@@ -85,7 +85,7 @@ struct Word {
     std::int64_t length, exponent;
     bool isSigned;
 
-    /// Cuts at the lower end.
+    /// Drops least significant bits until the word has at most `aLongest`.
     void limit(std::int64_t aLongest, int& aFlags)
     {
         if (length <= aLongest) return;
@@ -129,7 +129,7 @@ tssvDiagnosticImpl* measure(VarnexClientInterface& aClient, Inputs const& aInput
     return nullptr;
 }
 
-/// The output of a sum is as long as its longest input; what doesn't fit goes at the lower end.
+/// The output of a sum is as long as its longest input, and drops the least significant bits that don't fit.
 Word sumOutput(VarnexClientInterface const& aClient, Extent const& aExtent)
 {
     fxpProdHardware const& hardware = hardwareOf(aClient);
@@ -141,13 +141,13 @@ Word sumOutput(VarnexClientInterface const& aClient, Extent const& aExtent)
     return {length, std::max(aExtent.top() - length + 1, aExtent.lowest), aExtent.isSigned()};
 }
 
-/// Makes a word one of the target's.
+/// Shortens a word to what the target allows, then rounds its length up to one of the target's integers.
 void shrink(VarnexClientInterface const& aClient, Word& aWord, Extent const& aExtent, OvercoatOptions const& aOptions,
             int& aFlags)
 {
     fxpProdHardware const& hardware = hardwareOf(aClient);
     const std::int64_t longest = std::min<std::int64_t>(longestWordOf(aClient), FXP_MAX_BITS);
-    // An input that takes several words anyway lets the result take them too.
+    // If an input is longer than the target's largest integer, the result may be too.
     const std::int64_t allowed = longest <= 0 ? aExtent.widest : aExtent.widest <= longest ? longest : FXP_MAX_BITS;
     if (aWord.length > allowed && aWord.isSigned && aExtent.isTopUnsigned() && aExtent.widestRescaled == 0 &&
         !aOptions.getPreserveRange()) {
@@ -164,7 +164,7 @@ void shrink(VarnexClientInterface const& aClient, Word& aWord, Extent const& aEx
     aWord.length = std::min<std::int64_t>(aWord.length, FXP_MAX_BITS);
 }
 
-/// Writes the answer at the end: it may take the place of an input.
+/// Writes `aType` last, because it may be the same object as an input.
 template <class Inputs>
 tssvDiagnosticImpl* compute(VarnexClientInterface& aClient, Inputs const& aInputs, OvercoatOptions const& aOptions,
                             fxpDataTypeProp& aType, int& aFlags)
@@ -193,8 +193,8 @@ tssvDiagnosticImpl* compute(VarnexClientInterface& aClient, Inputs const& aInput
     return nullptr;
 }
 
-/// The search for another scaling takes long. What is remembered must not depend on more of the client than its
-/// hardware, and a client must hear of a bad slope each time.
+/// Only pairs that need the slow rescaling are cached. A cached result may depend on the client's hardware alone, and
+/// an invalid slope must be reported on every call.
 template <class Inputs> bool isWorthRemembering(VarnexClientInterface const& aClient, Inputs const& aInputs)
 {
     if (aInputs.size() != 2 || sameSlopeAndBias(aInputs[0], aInputs[1])) return false;

@@ -4,7 +4,7 @@
 
 namespace VARNEX {
 
-/// Whether a scaled double, divided by its slope, is more than its word length allows.
+/// Whether the stored value of a scaled double lies outside the range that its word length and sign allow.
 bool exceedsWord(double aStored, fxpDataTypeProp const& aType);
 
 } // namespace VARNEX

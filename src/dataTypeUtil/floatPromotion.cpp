@@ -5,6 +5,7 @@
 #include "mpr/exact/arithmetic.h"
 #include "mpr/exact/element.h"
 #include "ownNames.h"
+#include "type_basic/storedBits.h"
 
 #include <ktplatform/half.h>
 #include <ktvarnex/dataTypeUtil/typeOperations.h>
@@ -46,7 +47,7 @@ bool typeExceedsHalf(fxpDataTypeProp const& aType)
         (aType.exponentBits > 5 || (aType.exponentBits == 5 && (aType.wordLength < 5 || aType.wordLength > 16))))
         return true;
 
-    const int bits = aType.wordLength - isSigned(aType);
+    const int bits = magnitudeBits(aType);
     if ((isFixedPoint(aType) && bits > 15) || std::int64_t{bits} + aType.fixedExponent > 15) return true;
     const auto isFiniteAsHalf = [&](Int128 aStored) {
         const half_t slope = impl::convertDoubleToHalf(totalSlope(aType));
@@ -115,7 +116,7 @@ fxpDataTypeProp getMixedFloatMulDivOperationType(VarnexClientInterface const* aC
 
 bool typeExceedsSingle(fxpDataTypeProp const& aType, double aNetSlope, double aNetSlopeAdjustment, double aNetBias)
 {
-    const int bits = aType.wordLength - isSigned(aType), exponentBits = int(aType.exponentBits);
+    const int bits = magnitudeBits(aType), exponentBits = int(aType.exponentBits);
     if (std::isinf(float(aNetSlope)) || aNetSlope < double(std::numeric_limits<float>::min()) ||
         isDoubleOrScaledDouble(aType) || (isFixedPoint(aType) && bits > 127))
         return true;
@@ -133,7 +134,7 @@ static bool halfServes(fxpDataTypeProp const& aType, CastScaling const& aScaling
     using namespace half_scalar;
     const half_t slope = impl::convertDoubleToHalf(aScaling.netSlope);
     if (!isfinite(slope) || isSingleMode(aType) || (isFixedPoint(aType) && typeExceedsHalf(aType))) return false;
-    if (aScaling.netSlope <= 0x1p-14) { // subnormal: fewer bits are left
+    if (aScaling.netSlope <= 0x1p-14) { // a subnormal half has fewer significant bits
         const double rounded = impl::convertHalfToDouble(slope);
         if (std::fabs(rounded - aScaling.netSlope) > std::exp2(std::ceil(std::log2(rounded)) - 11)) return false;
     }
@@ -142,7 +143,7 @@ static bool halfServes(fxpDataTypeProp const& aType, CastScaling const& aScaling
     constexpr int kExactBits = 12;
     const int exponentBits = int(aType.exponentBits);
     return aScaling.netSlopeAdjustment == 1.0 && isfinite(impl::convertDoubleToHalf(aScaling.netBias)) &&
-           !(isFixedPoint(aType) && aType.wordLength - isSigned(aType) >= kExactBits) &&
+           !(isFixedPoint(aType) && magnitudeBits(aType) >= kExactBits) &&
            !(aType.mode == FXP_MODE_HALF && (aType.wordLength - exponentBits >= kExactBits || exponentBits >= 6));
 }
 
@@ -150,7 +151,7 @@ FloatPromotion mixedCastPromotionOf(VarnexClientInterface const* aClient, fxpDat
                                     CastScaling const& aScaling)
 {
     if (isDoubleOrScaledDouble(aType)) return operationPromotionOf(aClient, aType);
-    const bool isFloating = isSingleMode(aType) || aType.mode == FXP_MODE_HALF;
+    const bool isFloating = hasFloatingPointMode(aType);
     const fxpDtRuleFloatPtStatus status = isFloating ? FXP_DTRULE_FLOATPT_YES : FXP_DTRULE_FLOATPT_NO;
     if (halfServes(aType, aScaling)) return {FloatPriority::Half, status};
     const bool needsDouble = !aScaling.strictSingle &&

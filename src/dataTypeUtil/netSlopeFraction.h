@@ -12,10 +12,10 @@
 struct RationalNetSlope {
     Uint128 numerator, denominator;
     fxpDataTypeProp numeratorType, denominatorType;
-    fxpModeRounding rounding; ///< the caller's, with the simplest one settled
+    fxpModeRounding rounding; ///< the caller's; for a division, "simplest" is replaced by the target's rounding
 };
 
-/// Nothing when the client doesn't divide by net slopes, when no such fraction exists, or when the target's words or
-/// its division don't allow it.
+/// The result is empty if the client's net-slope method rules out a division, if no such fraction exists, or if the
+/// target's word lengths or the rounding of its division don't allow it.
 std::optional<RationalNetSlope> findRationalNetSlope(VarnexClientInterface& aClient, fxpDataTypeProp const& aOutType,
                                                      fxpDataTypeProp const& aInType, fxpModeRounding aRounding);

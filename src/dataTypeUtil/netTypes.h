@@ -2,8 +2,9 @@
 
 #include <ktvarnex/type_basic/fxpDataTypeProp.h>
 
-/// A cast's scaling in units of the output: slope adjustments divided, exponents subtracted, and the bias that is left.
-/// The net input is the input type with a byte for a boolean, the net output the output type without scaling.
+/// Computes a cast's net scaling: the ratio of the slope adjustments, the difference of the exponents, and the
+/// difference of the biases in stored integers of the output. `aNetInType` becomes a copy of the input type (an
+/// unsigned byte for a boolean), `aNetOutType` the output type without scaling.
 void fxpCastGetNetNominalDatatypes_StepOne(fxpDataTypeProp* aNetInType, fxpDataTypeProp* aNetOutType,
                                            fxpDataTypeProp const* aOutType, fxpDataTypeProp const* aInType,
                                            double& aSlopeRatio, int& aExponentDifference, double& aNetBias);

@@ -3,6 +3,7 @@
 #include "client/clientQueries.h"
 #include "client/raiseEvent.h"
 #include "dataTypeUtil/netSlopeFraction.h"
+#include "dataTypeUtil/promotionSteps.h"
 #include "dataTypeUtil/selectionSteps.h"
 #include "ownNames.h"
 
@@ -47,25 +48,16 @@ tssvDiagnosticImpl* fxpDataTypeRuleRecip(fxpBlockProperties* aBlock, fxpDataType
 {
     tssvDiagnosticImpl* const diagnostic =
         DatatypeRules::fxpDataTypeRuleRecip(clientBehind(aBlock), *aOutType, *aInType);
-    // A target without short integers would stretch a half or single.
+    // A floating type is not widened: a target without short integers would change the word length of a half or single.
     if (diagnostic != nullptr || holdsError(aBlock) || isFloating(*aOutType)) return diagnostic;
     return fxpDataTypeRuleApplyDeployHW(aBlock, aOutType, aHardware, aExcess);
 }
 
-/// Writes the output type if it is floating, and tells whether it is.
-static bool isFloatingOutput(fxpBlockProperties* aBlock, fxpDataTypeProp& aOutType, fxpDataTypeProp const& aFirst,
-                             fxpDataTypeProp const& aSecond)
-{
-    fxpDtRuleFloatPtStatus status;
-    DatatypeRules::fxpDataTypeRuleFloatPriority(clientBehind(aBlock), aOutType, &aFirst, &aSecond, &status);
-    return status != FXP_DTRULE_FLOATPT_NO;
-}
-
-/// Half of it, rounded up.
+/// Divides by two, rounding up.
 static int halfOf(int aValue) { return (aValue >> 1) + (aValue & 1); }
 
-/// A sign alone is no number.
-static void giveSignANumber(fxpDataTypeProp& aType)
+/// A signed type needs a value bit beside its sign: widens one bit to two.
+static void ensureValueBit(fxpDataTypeProp& aType)
 {
     if (isSigned(aType) && aType.wordLength == 1) aType.wordLength = 2;
 }
@@ -75,11 +67,11 @@ tssvDiagnosticImpl* fxpDataTypeRuleSqrt(fxpBlockProperties* aBlock, fxpDataTypeP
                                         fxpDtRuleExcessBitsMode aExcess)
 {
     fxpDataTypeProp const& in = *aInType;
-    if (isFloatingOutput(aBlock, *aOutType, in, in)) return nullptr;
+    if (DatatypeRules::selectFloatingOutput(clientBehind(aBlock), *aOutType, in, in)) return nullptr;
     const int length = halfOf(in.wordLength);
     *aOutType = makeFixedPoint(isSigned(in), length, halfOf(in.wordLength + in.fixedExponent) - length);
     tssvDiagnosticImpl* const diagnostic = fxpDataTypeRuleApplyDeployHW(aBlock, aOutType, aHardware, aExcess);
-    if (diagnostic == nullptr && !holdsError(aBlock)) giveSignANumber(*aOutType);
+    if (diagnostic == nullptr && !holdsError(aBlock)) ensureValueBit(*aOutType);
     return diagnostic;
 }
 
@@ -92,13 +84,13 @@ tssvDiagnosticImpl* fxpDataTypeRuleRcpSqrt(fxpBlockProperties* aBlock, fxpDataTy
         *aOutType = kDoubleType;
         return nullptr;
     }
-    if (isFloatingOutput(aBlock, *aOutType, in, in)) return nullptr;
+    if (DatatypeRules::selectFloatingOutput(clientBehind(aBlock), *aOutType, in, in)) return nullptr;
     *aOutType = makeFixedPoint(isSigned(in), halfOf(in.wordLength),
                                isSigned(in) + 1 - halfOf(in.wordLength + in.fixedExponent));
     tssvDiagnosticImpl* const diagnostic = fxpDataTypeRuleApplyDeployHW(aBlock, aOutType, aHardware, aExcess);
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
     if (aOutType->wordLength + aOutType->fixedExponent <= FXP_MAX_BITS) {
-        giveSignANumber(*aOutType);
+        ensureValueBit(*aOutType);
         return nullptr;
     }
     VarnexClientInterface* const client = clientBehind(aBlock);
@@ -116,7 +108,7 @@ tssvDiagnosticImpl* fxpIntermDataTypeRuleRcpSqrt(fxpBlockProperties* aBlock, fxp
         *aOutType = kDoubleType;
         return nullptr;
     }
-    if (isFloatingOutput(aBlock, *aOutType, *aFirst, *aSecond)) return nullptr;
+    if (DatatypeRules::selectFloatingOutput(clientBehind(aBlock), *aOutType, *aFirst, *aSecond)) return nullptr;
     *aOutType = makeFixedPoint(true, 2 * aFirst->wordLength);
     tssvDiagnosticImpl* const diagnostic = fxpDataTypeRuleApplyDeployHW(aBlock, aOutType, aHardware, aExcess);
     aOutType->fixedExponent = kIntegerBits - aOutType->wordLength;
@@ -153,7 +145,7 @@ void fxpDataTypePropMulUseIntDivNetSlope(fxpBlockProperties* aBlock, fxpDataType
     if (hardware.isHWDeviceTypeASIC() ||
         aFirst->wordLength + aSecond->wordLength > int(hardware.getHWIntegerWordlengths()->getBitsPerLargestInteger()))
         return;
-    // Short as it is, the product gives no diagnostic.
+    // The product fits one integer of the target, so the rule can't fail.
     fxpDataTypePropMulRule(aBlock, aProductType, aFirst, aSecond, &hardware, FXP_EXCESS_BITS_KEEP_HIGH, false);
     *aDivides = !client->getHoldErrorFlag() &&
                 findRationalNetSlope(*client, *aOutType, *aProductType, fxpModeRounding(aRounding)).has_value();

@@ -1,6 +1,7 @@
 #include <ktvarnex/dataTypeUtil/parameterType.h>
 
 #include "client/clientQueries.h"
+#include "dataTypeUtil/selectionSteps.h"
 #include "ownNames.h"
 
 #include <ktvarnex/client/fxpProdHardware.h>
@@ -15,7 +16,7 @@ fxpDataTypeProp VARNEX::getParameterQuantizationDataType(VarnexClientInterface c
                                                          fxpDataTypeProp const& aType,
                                                          DatatypeRules::DblValMinMaxCxArray const& aParameter)
 {
-    if (isDoubleMode(aType) || isSingleMode(aType) || aType.mode == FXP_MODE_HALF) return aType;
+    if (hasFloatingPointMode(aType)) return aType;
 
     fxpDataTypeProp type = aType;
     if (isBoolean(aType)) type = makeFixedPoint(false, aType.wordLength);

@@ -17,14 +17,19 @@ FloatPromotion combine(FloatPromotion const& aFirst, FloatPromotion const& aSeco
 
 // The client may be null.
 
-/// For the common type of several inputs.
+/// The promotion that one input asks of a common type. A scaled double counts as fixed point.
 FloatPromotion promotionOf(VarnexClientInterface const* aClient, fxpDataTypeProp const& aType);
 
-/// For arithmetic: a scaled double counts as a double, and a half as a single unless the client computes in half.
+/// The promotion that one operand asks of an arithmetic operation. A scaled double counts as a double.
 FloatPromotion operationPromotionOf(VarnexClientInterface const* aClient, fxpDataTypeProp const& aType);
 
+/// Like `combine`, but half becomes single unless the client computes in half.
 FloatPromotion combineForOperation(VarnexClientInterface const* aClient, FloatPromotion const& aFirst,
                                    FloatPromotion const& aSecond);
+
+/// If an operation on two inputs has a floating output, writes that type and returns true.
+bool selectFloatingOutput(VarnexClientInterface const* aClient, fxpDataTypeProp& aOutType,
+                          fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond);
 
 /// The net scaling of a cast between a floating type and any other.
 struct CastScaling {
@@ -38,11 +43,11 @@ struct CastScaling {
 FloatPromotion mixedCastPromotionOf(VarnexClientInterface const* aClient, fxpDataTypeProp const& aType,
                                     CastScaling const& aScaling);
 
-/// The output only has a say when the input is an integer that a half holds.
+/// The input decides alone, unless it is fixed point and half precision suffices for it.
 FloatPromotion combineForMixedCast(VarnexClientInterface const* aClient, FloatPromotion const& aIn,
                                    FloatPromotion const& aOut);
 
-/// The precision in which the whole cast is exact enough.
+/// The floating format in which the whole cast is computed.
 FloatPriority mixedCastPriority(fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType,
                                 CastScaling const& aScaling);
 

@@ -59,7 +59,7 @@ void discardBitsForMaxSize(int aLimit, fxpDataTypeProp* aType, fxpDataTypeProp c
 
     aType->fixedExponent += low;
     aType->wordLength -= excess;
-    // Where the tops line up, the highest bit that went was the sign.
+    // If the top bit is now that of an unsigned reference, the dropped bits included the sign.
     const bool sign = high > 0 && !isSigned(*aReference) && isSigned(*aType) &&
                       std::int64_t{aType->wordLength} + aType->fixedExponent ==
                           std::int64_t{aReference->wordLength} + aReference->fixedExponent;

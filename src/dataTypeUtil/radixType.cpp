@@ -22,10 +22,10 @@ using mpr::ExactValue;
 namespace VARNEX {
 namespace {
 
-/// A slope adjustment gets at least so many bits.
+/// The slope adjustment is quantized to at least this many bits.
 constexpr int kShortest = 8;
 
-/// The word lengths of one selection.
+/// The word lengths from which a selection chooses.
 struct Candidates {
     std::shared_ptr<HWIntegerWordLengths> model;
     unsigned int largest;
@@ -39,7 +39,8 @@ double quantize(double aValue, fxpDataTypeProp const& aType, fxpModeRounding aRo
     return mpr::toDouble(mpr::quantize(aValue, aType, aRounding, FXP_OVERFLOW_SATURATE).value, aType.fixedExponent);
 }
 
-/// Gives the working type a word length and the exponent that goes with it, and tells whether that serves.
+/// Tests a word length: gives `fRadixType` that length and the finest exponent that covers the range, and returns
+/// whether slope and bias are then exact.
 class isWordLengthGoodforRadix final : public WordLengthBasePredicate {
 public:
     /// `aFullType` is the input with `aSlope`, normalized.
@@ -47,10 +48,10 @@ public:
                              fxpDataTypeProp const& aFullType, bool aWithTerms, fxpDataTypeProp const& aRadixType);
 
     bool operator()(unsigned int aWordLength) override;
-    /// Finds the answer without a search and tells whether it could: the slope must be exact, doubles must hold the
-    /// whole range, and one of the target's words too.
+    /// Sets `fRadixType` in closed form, for an exact slope. Returns false, and leaves the answer to the search, unless
+    /// the range fits both 53 bits and one of the candidates.
     bool settle(Candidates const& aCandidates);
-    /// Raises the exponent while slope and bias stay what they are.
+    /// Raises the exponent as long as slope and bias stay exact.
     void trim();
 
     fxpDataTypeProp fRadixType;
@@ -125,7 +126,7 @@ bool isWordLengthGoodforRadix::settle(Candidates const& aCandidates)
 {
     if (fRadixType.wordLength < kShortest || fSlope == 0.0 || !std::isfinite(fLow) || !std::isfinite(fHigh))
         return false;
-    // The coarsest unit of which slope and bias are multiples.
+    // `unit` is the exponent of the largest power of two that divides both slope and bias.
     const auto unitOf = [](double aValue) {
         const ExactValue exact = mpr::exactFloat(aValue);
         return int(exact.value.trailingZeros() + exact.type.fixedExponent);
@@ -149,7 +150,7 @@ bool isWordLengthGoodforRadix::settle(Candidates const& aCandidates)
 
 void isWordLengthGoodforRadix::trim()
 {
-    // Zeros would let the exponent rise for ever.
+    // If slope and bias are both 0, the loop below would never end.
     if (std::isnan(fHeldBias) || fHeldSlope != fSlope || (fSlope == 0.0 && fHeldBias == 0.0)) return;
     for (fxpDataTypeProp coarser = fRadixType;; fRadixType = coarser) {
         ++coarser.fixedExponent;
@@ -182,13 +183,13 @@ void select(VarnexClientInterface& aClient, fxpDataTypeProp* aOutType, fxpDataTy
     isWordLengthGoodforRadix predicate(aClient, aInType, slope, full, aWithTerms, *aOutType);
     const unsigned int length = unsigned(aInType.wordLength);
     const bool isMultiWord = aCandidates.model->isMultiWord(length);
-    // A type that is one bit too long is still searched for.
+    // An input that is one bit longer than the largest candidate is still tested; a longer one keeps its word.
     if (length <= aCandidates.largest + 1 &&
         (isMultiWord || slope != aInType.slopeAdjustmentFactor || !predicate.settle(aCandidates))) {
         if (isMultiWord) {
             predicate(length);
         } else if (aCandidates.model->find_first(length, predicate) >= aCandidates.largest) {
-            // The longest word may not hold the bias exactly: the second search takes what it holds.
+            // Even the longest word may not hold the bias exactly, so search again with the bias as rounded there.
             predicate.fBias = predicate.fHeldBias;
             aCandidates.model->find_first(length, predicate);
         }
@@ -257,8 +258,8 @@ bool fxpRadixUnsignedCastMayOverflow(fxpDataTypeProp const* aOutType, fxpDataTyp
                                      fxpModeRounding_tag aRounding)
 {
     const std::int64_t up = std::int64_t{aInType->fixedExponent} - aOutType->fixedExponent;
-    const std::int64_t room = aOutType->wordLength - isSigned(*aOutType);
-    const std::int64_t need = aInType->wordLength + up - isSigned(*aInType);
+    const std::int64_t room = magnitudeBits(*aOutType);
+    const std::int64_t need = magnitudeBits(*aInType) + up;
     return room < need || (room == need && up < 0 && canRoundUp(aRounding));
 }
 

@@ -31,7 +31,7 @@ bool isExcluded(VarnexClientInterface const& aClient, fxpDataTypeProp const& aOu
 
 using Fraction = VARNEX::RatResult<double>;
 
-/// The net slope or, below 1, its reciprocal may be an integer; that is looked for first.
+/// Returns the net slope as a fraction. It first tries an integer or, below 1, the reciprocal of one.
 std::optional<Fraction> fractionOf(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType,
                                    bool aOnlyReciprocals)
 {
@@ -53,7 +53,7 @@ std::optional<Fraction> fractionOf(fxpDataTypeProp const& aOutType, fxpDataTypeP
     return VARNEX::rat(slope, kRatTolerance);
 }
 
-/// Whether the target's division rounds as wanted. Division of unsigned numbers does so both ways.
+/// Whether the target's division rounds as `aRounding` asks. For unsigned numbers, floor and zero are the same.
 bool divisionRounds(fxpModeRounding aRounding, bool aIsSigned, FxpHardwareRounding aHardware)
 {
     if (!aIsSigned) return aRounding == FXP_ROUND_ZERO || aRounding == FXP_ROUND_FLOOR;
@@ -77,7 +77,7 @@ std::optional<RationalNetSlope> findRationalNetSlope(VarnexClientInterface& aCli
     const double denominator = fraction->denominator;
     if (denominator != 1.0) {
         int exponent;
-        if (fxpFrexp(denominator, &exponent) == 0.5) return {}; // a shift does that
+        if (fxpFrexp(denominator, &exponent) == 0.5) return {}; // a power of two needs no division
         if (aRounding == FXP_ROUND_SIMPLEST) aRounding = VARNEX::resolveSimplestForDivision(aClient);
         if (!divisionRounds(aRounding, isSigned(aInType), hardware.getHWIntDivRndMode())) return {};
     }

@@ -4,12 +4,12 @@
 
 #include <ktvarnex/type_basic/FxpVector.h>
 
-/// What the inputs have in common before their lengths are looked at.
+/// The first pass of the common type: whether it is floating, and whose slope and bias it takes.
 struct CommonScaling {
     DatatypeRules::FloatPromotion promotion;
     fxpDataTypeProp reference = {}; ///< its slope and bias are those of the result
     bool isAllBoolean = true;
-    fxpModeDataType mode = FXP_MODE_FIXPT; ///< a scaled double makes the result one
+    fxpModeDataType mode = FXP_MODE_FIXPT; ///< scaled double if any input is
 };
 
 CommonScaling findCommonScaling(VarnexClientInterface const& aClient,

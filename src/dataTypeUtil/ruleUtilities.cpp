@@ -24,7 +24,7 @@ void fxpDataTypeAdjustForDTOverIfNecessary(VarnexClientInterface const* aClient,
         aOverride == FixPtDataTypeOverride::Ignore)
         return;
 
-    const bool isPlainFloat = isDoubleMode(aType) || isSingleMode(aType) || aType.mode == FXP_MODE_HALF;
+    const bool isPlainFloat = hasFloatingPointMode(aType);
     const Scope scope = aClient->getNetDataTypeOverrideAppliesTo(aScope);
     if ((scope == Scope::FloatingPoint && !isPlainFloat) || (scope == Scope::FixedPoint && !isFixedPoint(aType)))
         return;
@@ -52,9 +52,8 @@ void expectNoErrorButHandleIfSet(tssvDiagnosticImpl* aDiagnostic, char const*)
 tssvDiagnosticImpl* fxpDataTypeRuleApplyDeployHW(VarnexClientInterface* aClient, fxpDataTypeProp& aType,
                                                  fxpProdHardware const* aHardware, fxpDtRuleExcessBitsMode aExcess)
 {
-    HWIntegerWordLengths& model = *aHardware->getHWIntegerWordlengths();
-    if (!model.isMultiWord(unsigned(aType.wordLength)))
-        aType.wordLength = int(model.getContainerWordLength(unsigned(aType.wordLength), HW_CONTAINER_ANY));
+    if (!aHardware->getHWIntegerWordlengths()->isMultiWord(unsigned(aType.wordLength)))
+        aType.wordLength = containerOf(*aHardware, aType.wordLength);
 
     const int excess = aType.wordLength - FXP_MAX_BITS;
     if (excess <= 0) return nullptr;
@@ -85,18 +84,18 @@ void fxpDataTypeRuleFloatPriority(VarnexClientInterface const* aClient, fxpDataT
     }
 }
 
-static bool isFixedPointResult(VarnexClientInterface const* aClient, fxpDataTypeProp& aOutType,
-                               fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
+bool selectFloatingOutput(VarnexClientInterface const* aClient, fxpDataTypeProp& aOutType,
+                          fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
 {
     fxpDtRuleFloatPtStatus status;
     fxpDataTypeRuleFloatPriority(aClient, aOutType, &aFirst, &aSecond, &status);
-    return status == FXP_DTRULE_FLOATPT_NO;
+    return status == FXP_DTRULE_FLOATPT_YES;
 }
 
 tssvDiagnosticImpl* fxpDataTypeRuleRecip(VarnexClientInterface* aClient, fxpDataTypeProp& aOutType,
                                          fxpDataTypeProp const& aInType)
 {
-    if (!isFixedPointResult(aClient, aOutType, aInType, aInType)) return nullptr;
+    if (selectFloatingOutput(aClient, aOutType, aInType, aInType)) return nullptr;
     const int top = aInType.wordLength + aInType.fixedExponent - 1;
     aOutType = makeFixedPoint(isSigned(aInType), aInType.wordLength, isSigned(aInType) - top,
                               1.0 / aInType.slopeAdjustmentFactor);
@@ -107,7 +106,7 @@ tssvDiagnosticImpl* fxpDataTypeRuleDiv(VarnexClientInterface* aClient, fxpDataTy
                                        fxpDataTypeProp const& aDividend, fxpDataTypeProp const& aDivisor,
                                        fxpProdHardware const* aHardware, fxpDtRuleExcessBitsMode aExcess)
 {
-    if (!isFixedPointResult(aClient, aOutType, aDividend, aDivisor)) return nullptr;
+    if (selectFloatingOutput(aClient, aOutType, aDividend, aDivisor)) return nullptr;
     aOutType =
         makeFixedPoint(isSigned(aDividend) || isSigned(aDivisor), std::max(aDividend.wordLength, aDivisor.wordLength),
                        aDividend.fixedExponent - aDivisor.fixedExponent,
@@ -123,13 +122,13 @@ fxpDataTypeRuleMul_SpecifyActionOnExcessBits(VarnexClientInterface* aClient, fxp
                                              fxpProdHardware const& aHardware, fxpDtRuleExcessBitsMode const& aExcess,
                                              bool const& aWithBias)
 {
-    // Times a truth value, a number keeps its type.
+    // A number times a boolean is the number or 0, so the product keeps the number's type.
     const bool firstIsBoolean = isBooleanLikeType(aFirst);
     if (!isHalf(aFirst) && !isHalf(aSecond) && firstIsBoolean != isBooleanLikeType(aSecond)) {
         aOutType = firstIsBoolean ? aSecond : aFirst;
         return nullptr;
     }
-    if (!isFixedPointResult(aClient, aOutType, aFirst, aSecond)) return nullptr;
+    if (selectFloatingOutput(aClient, aOutType, aFirst, aSecond)) return nullptr;
     const VARNEX::NormalizedScaling scaling(aFirst.slopeAdjustmentFactor * aSecond.slopeAdjustmentFactor,
                                             aFirst.fixedExponent + aSecond.fixedExponent,
                                             aWithBias ? aFirst.bias * aSecond.bias : 0.0);

@@ -7,10 +7,10 @@
 
 #include <utility>
 
-/// Steps that the choices of types share: whom to ask, and which types stand in for others.
+/// Helpers that the type selections share: defaults for a missing client or hardware, and substitute types.
 
-/// Runs what may throw; a message that comes out is reported to the client as an error, and what the client leaves of
-/// it is returned.
+/// Calls `aRun`. If that throws a message, reports it to the client as an error and returns the diagnostic that the
+/// client leaves; otherwise returns null.
 template <class Run> tssvDiagnosticImpl* reportExceptions(VarnexClientInterface& aClient, Run&& aRun)
 {
     tssvDiagnosticImpl* diagnostic = nullptr;
@@ -31,8 +31,14 @@ fxpProdHardware const& hardwareOf(VarnexClientInterface const& aClient);
 /// The longest word that a result may have: a microprocessor's largest integer, else the client's maximum.
 unsigned int longestWordOf(VarnexClientInterface const& aClient);
 
-/// The length of the target's integer, or row of integers, that holds a word.
+/// The length of the target's smallest integer that holds a word, or a multiple of the largest one for a longer word.
 int containerOf(fxpProdHardware const& aHardware, int aWordLength, HWContainerEnum aFrom = HW_CONTAINER_ANY);
+
+/// Double, single, and any record of half mode; not a scaled double.
+inline bool hasFloatingPointMode(fxpDataTypeProp const& aType)
+{
+    return isDoubleMode(aType) || isSingleMode(aType) || aType.mode == FXP_MODE_HALF;
+}
 
 /// A boolean counts as one unsigned bit; any other type stays.
 inline fxpDataTypeProp withoutBoolean(fxpDataTypeProp const& aType)
@@ -48,5 +54,5 @@ fxpDataTypeProp toStoredIntegerType(fxpDataTypeProp aType);
 
 bool isStrictSingleMathOn();
 
-/// The client's answer, or the process-wide one without a client.
+/// Whether the client computes in half precision. For a null client the process-wide switch decides.
 bool clientSupportsStrictHalf(VarnexClientInterface const* aClient);

@@ -2,13 +2,12 @@
 
 #include "dataTypeUtil/selectionSteps.h"
 #include "ownNames.h"
+#include "type_basic/storedBits.h"
 
 #include <ktvarnex/dataTypeUtil/typeOperations.h>
 #include <ktvarnex/type_basic/dataType.h>
 
 #include <algorithm>
-
-static int magnitudeBits(fxpDataTypeProp const& aType) { return aType.wordLength - isSigned(aType); }
 
 fxpDataTypeProp fxpBinaryPromotionRulesCr(fxpProdHardware const* aHardware, fxpDataTypeProp const* aFirst,
                                           fxpDataTypeProp const* aSecond)
@@ -17,7 +16,7 @@ fxpDataTypeProp fxpBinaryPromotionRulesCr(fxpProdHardware const* aHardware, fxpD
     const int first = magnitudeBits(*aFirst), second = magnitudeBits(*aSecond);
     int length = std::max(aFirst->wordLength, aSecond->wordLength);
     const bool isLong = model.isMultiWord(unsigned(length));
-    if (!isLong) length = int(model.getContainerWordLength(unsigned(length), HW_CONTAINER_FROM_INT));
+    if (!isLong) length = containerOf(*aHardware, length, HW_CONTAINER_FROM_INT);
 
     bool hasSign = length > std::max(first, second);
     if (isLong && length < FXP_MAX_BITS) {
@@ -39,7 +38,8 @@ fxpDataTypeProp fxpBinaryPromotionWithScalingCr(fxpProdHardware const* aHardware
     const int lowest = std::min(aFirst->fixedExponent, aSecond->fixedExponent);
     const int missing = std::max(first, second) - lowest - type.wordLength;
 
-    // Where there is room, there is a sign. Two that reach equally far leave none only when one of them is unsigned.
+    // The result is signed if it has a bit to spare; otherwise it takes the sign of the operand with the higher top
+    // bit. With equal top bits it is then unsigned, because two signed operands always leave a bit to spare.
     const bool hasSign = missing < 0 || (first != second && isSigned(upper));
     type.isSigned = hasSign;
     type.fixedExponent = lowest + std::max(missing + hasSign, 0);
@@ -120,8 +120,7 @@ void getBitOpOperationType(fxpDataTypeProp const* aFirst, fxpDataTypeProp const*
 bool unassignedDivDTRuleForLUT(fxpProdHardware const& aHardware, fxpDataTypeProp const& aDividend,
                                fxpDataTypeProp const& aDivisor, fxpDataTypeProp const& aQuotient)
 {
-    HWIntegerWordLengths& model = *aHardware.getHWIntegerWordlengths();
-    const int spare = int(model.getBitsPerLargestInteger()) -
-                      int(model.getContainerWordLength(unsigned(aDividend.wordLength), HW_CONTAINER_ANY));
+    const int largest = int(aHardware.getHWIntegerWordlengths()->getBitsPerLargestInteger());
+    const int spare = largest - containerOf(aHardware, aDividend.wordLength);
     return spare < aDividend.fixedExponent - aDivisor.fixedExponent - aQuotient.fixedExponent;
 }

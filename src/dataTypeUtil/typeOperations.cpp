@@ -2,6 +2,7 @@
 
 #include "dataTypeUtil/selectionSteps.h"
 #include "ownNames.h"
+#include "type_basic/storedBits.h"
 
 #include <ktvarnex/client/clients.h>
 #include <ktvarnex/client/internalClients.h>
@@ -129,10 +130,7 @@ int fxpDataTypeCoversDataTypeSameSlope(fxpDataTypeProp const* aFirst, fxpDataTyp
         return 0;
     if (first.bias != second.bias) return isSigned(first) || !(first.bias > second.bias) ? -1 : 0;
     if (!isSigned(first) && isSigned(second)) return 0;
-    const auto top = [](fxpDataTypeProp const& aType) {
-        return std::int64_t{aType.wordLength} - isSigned(aType) + aType.fixedExponent;
-    };
-    return top(second) <= top(first);
+    return magnitudeTop(second) <= magnitudeTop(first);
 }
 
 bool isStrictSingleMathOn() { return fxpGetFeature_StrictSingleMath() != 0; }

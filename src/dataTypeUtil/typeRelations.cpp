@@ -2,6 +2,7 @@
 
 #include "dataTypeUtil/selectionSteps.h"
 #include "mpr/exact/ExactValue.h"
+#include "mpr/exact/element.h"
 #include "ownNames.h"
 #include "type_basic/largestFinite.h"
 #include "type_basic/storedBits.h"
@@ -20,7 +21,7 @@
 #include <cmath>
 #include <cstring>
 
-/// Whether the second value replaces the first one as the extreme on one side: 1 the largest, -1 the smallest.
+/// Whether the second value is greater (`aSide` is 1) or less (-1) than the first. Any number replaces a NaN.
 static bool isMoreExtreme(fxpScalarOversized const& aSecond, fxpScalarOversized const& aFirst,
                           fxpDataTypeProp const& aType, int aSide)
 {
@@ -84,16 +85,17 @@ int fxpGreaterPositiveRangeIgnoreScaledDouble(fxpBlockProperties* aBlock, int aF
 }
 
 /// Whether a floating format holds every value of a fixed-point or boolean type.
-static bool formatHolds(fxpDataTypeProp const& aType, int aLeastExponent, int aGreatestExponent, int aMantissaBits)
+static bool formatHolds(fxpDataTypeProp const& aFloatingType, fxpDataTypeProp const& aType)
 {
     if (isBoolean(aType)) return true;
     const fxpDataTypeProp radix = VARNEX::getFullPrecisionRadixTypeFromFixptType(&aType);
-    return radix.fixedExponent >= aLeastExponent &&
-           std::int64_t{radix.fixedExponent} + radix.wordLength - 1 <= aGreatestExponent &&
-           radix.wordLength - isSigned(radix) <= aMantissaBits;
+    const mpr::FloatingFormat format = mpr::floatingFormat(aFloatingType);
+    return radix.fixedExponent >= format.smallestExponent &&
+           std::int64_t{radix.fixedExponent} + radix.wordLength - 1 <= format.largestExponent &&
+           magnitudeBits(radix) <= format.mantissaBits;
 }
 
-/// The same for types of different biases, one of which is 0.
+/// Whether a fixed-point type holds every value of one with another bias. It answers false unless one bias is 0.
 static bool coversOtherBias(fxpDataTypeProp aFirst, fxpDataTypeProp aSecond)
 {
     if (aSecond.bias == 0.0) {
@@ -118,8 +120,8 @@ bool fxpDataTypeSupersetsDataType(fxpDataTypeProp const* aFirst, fxpDataTypeProp
     if (sameType(*aFirst, *aSecond)) return true;
     const bool isSecondFixed = isFixedPointOrBoolean(*aSecond);
     if (isDoubleOrScaledDouble(*aFirst))
-        return isSecondFixed ? formatHolds(*aSecond, -1074, 1023, 53) : aFirst->fixedExponent == aSecond->fixedExponent;
-    if (isSingleMode(*aFirst)) return isSecondFixed && formatHolds(*aSecond, -149, 127, 24);
+        return isSecondFixed ? formatHolds(*aFirst, *aSecond) : aFirst->fixedExponent == aSecond->fixedExponent;
+    if (isSingleMode(*aFirst)) return isSecondFixed && formatHolds(*aFirst, *aSecond);
     if (isHalf(*aFirst)) return isBoolean(*aSecond);
     if (isFloating(*aSecond)) return false;
     const int covers = fxpDataTypeCoversDataTypeSameSlope(aFirst, aSecond);
@@ -135,7 +137,7 @@ tssvDiagnosticImpl* fxpGetSmallestDTFromRwvDbl(double aValue, fxpDataTypeProp* a
     aType->wordLength = 1;
     if (aValue == 0.0) return nullptr;
 
-    // The highest bit stays where it is, and zeros go at the lower end.
+    // Start with all the bits of a double, keep the top bit in place, and drop the trailing zeros.
     aType->wordLength = kMantissaBits + isNegative;
     aType->fixedExponent = fxpBestPrecisionExponent(aValue, aType);
     int excess = kMantissaBits - 1;

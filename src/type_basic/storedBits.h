@@ -50,6 +50,21 @@ template <class Int> int compareBinaryPoints(Int aFirst, std::int64_t aUp, Int a
 /// Returns the length of the stored integer. A boolean has one bit, whatever its record says.
 inline int storedLength(fxpDataTypeProp const& aType) { return isBoolean(aType) ? 1 : aType.wordLength; }
 
+/// The bits of a word without its sign. No stored integer of the type has a magnitude above 2 to this power.
+inline int magnitudeBits(fxpDataTypeProp const& aType) { return aType.wordLength - isSigned(aType); }
+
+/// The exponent of the bit just above a type's largest value, slope adjustment and bias aside.
+inline std::int64_t magnitudeTop(fxpDataTypeProp const& aType)
+{
+    return std::int64_t{aType.fixedExponent} + magnitudeBits(aType);
+}
+
+/// The absolute value, which is exact for the smallest integer too.
+constexpr std::uint64_t magnitude(std::int64_t aValue)
+{
+    return aValue < 0 ? -std::uint64_t(aValue) : std::uint64_t(aValue);
+}
+
 inline Uint128 loadBits(fxpScalarOversized const& aValue)
 {
     Uint128 bits;

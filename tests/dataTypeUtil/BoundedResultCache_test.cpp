@@ -28,7 +28,7 @@ TypePairKey keyOf(std::uint64_t aChoices, fxpProdHardware const& aTarget = kTarg
 
 TEST(BoundedResultCache, TellsQuestionsApart)
 {
-    // Their integers are the same, only int isn't.
+    // Both targets have the same integers and differ only in the length of int.
     const fxpProdHardware narrowInt(HW_MICROPROCESSOR, 8, 16, 32, 64, 64, HW_ROUND_ZERO);
     fxpProdHardware wideInt = narrowInt;
     wideInt.setProdHW(std::make_shared<MicroIntegerWordLengths>(std::vector<unsigned int>{8, 16, 32, 64, 64}, 3));
@@ -58,17 +58,16 @@ TEST(BoundedResultCache, TellsQuestionsApart)
     }
 }
 
-TEST(BoundedResultCache, DropsWhatNobodyAskedForLongest)
+TEST(BoundedResultCache, DropsTheLeastRecentlyUsedResult)
 {
     Cache cache;
     for (std::uint64_t index = 0; index < 32769; ++index) cache.insert(keyOf(index), index);
     EXPECT_EQ(cache.lookup(keyOf(0)), 0u);
     cache.insert(keyOf(32769), 32769);
 
-    EXPECT_EQ(cache.size(), 32769u);
     EXPECT_EQ(cache.lookup(keyOf(1)), std::nullopt);
     EXPECT_EQ(cache.lookup(keyOf(2)), 2u);
-    // This thread remembers 0 by itself. Another one has to find it in the cache.
+    // This thread has 0 among its recent results, so only another thread shows that the shared cache still has it.
     std::thread([&] { EXPECT_EQ(cache.lookup(keyOf(0)), 0u); }).join();
 }
 
@@ -80,7 +79,7 @@ TEST(BoundedResultCache, LeavesAThreadAnyFourAnswersThatItAsksForInTurn)
             cache.insert(keyOf(index), index);
             cache.lookup(keyOf(index));
         }
-        cache.insert(keyOf(0, kOtherTarget), 0); // empties the part that threads share
+        cache.insert(keyOf(0, kOtherTarget), 0); // empties the shared cache
         for (std::uint64_t index = first; index < first + 4; ++index) ASSERT_EQ(cache.lookup(keyOf(index)), index);
     }
 }
@@ -91,10 +90,9 @@ TEST(BoundedResultCache, HoldsAnswersForOneTarget)
     cache.insert(keyOf(1), 1);
     cache.insert(keyOf(2), 2);
     EXPECT_EQ(cache.lookup(keyOf(1, kOtherTarget)), std::nullopt);
-    EXPECT_EQ(cache.size(), 2u);
+    EXPECT_EQ(cache.lookup(keyOf(2)), 2u);
 
     cache.insert(keyOf(1, kOtherTarget), 10);
-    EXPECT_EQ(cache.size(), 1u);
     EXPECT_EQ(cache.lookup(keyOf(1, kOtherTarget)), 10u);
     EXPECT_EQ(cache.lookup(keyOf(1)), std::nullopt);
 }
@@ -117,13 +115,14 @@ TEST(BoundedResultCache, ForgetsAlsoWhatAThreadRemembers)
     EXPECT_EQ(cache->lookup(keyOf(1)), std::nullopt);
 }
 
-TEST(BoundedResultCache, DoesNotKeepWhatNobodyCanFind)
+TEST(BoundedResultCache, IgnoresAKeyWithANaN)
 {
     fxpDataTypeProp type = kInput;
     type.bias = std::numeric_limits<double>::quiet_NaN();
     Cache cache;
-    cache.insert({kTarget, type, kInput, 0}, 1);
-    EXPECT_EQ(cache.size(), 0u);
+    cache.insert(keyOf(1), 1);
+    cache.insert({kOtherTarget, type, kInput, 0}, 2); // would empty the cache if it were inserted
+    EXPECT_EQ(cache.lookup(keyOf(1)), 1u);
 }
 
 TEST(BoundedResultCache, GivesEveryThreadTheRightAnswer)

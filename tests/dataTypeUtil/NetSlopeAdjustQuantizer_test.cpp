@@ -45,7 +45,7 @@ struct SmallCast {
     int wordLength;
     fxpModeRounding rounding;
 
-    /// Whether products with word / 2^bits round like the exact ones, whatever the input is.
+    /// Whether the products with word / 2^bits round like the exact ones for every input.
     bool isServedBy(std::int64_t aWord, int aBits) const
     {
         const std::int64_t end = std::int64_t{1} << (wordLength - isSigned);
@@ -60,11 +60,11 @@ struct SmallCast {
         int wordLength;
         double value;
     };
-    /// The shortest constant that serves, unless there is none or a choice between two.
+    /// The shortest constant that is exact for every input; empty if there is none, or two of that length.
     std::optional<Constant> shortestConstant() const
     {
         for (int length = wordLength; length <= 3 * wordLength; ++length) {
-            // The slope adjustment is in [1/2, 2), and its highest bit in the word's highest.
+            // The slope adjustment lies in [1/2, 2), and its top bit becomes the word's highest magnitude bit.
             const int magnitudeBits = length - isSigned, bits = magnitudeBits - (input >= output);
             const std::int64_t low = (std::int64_t{input} << bits) / output;
             const bool lowServes = isServedBy(low, bits), highServes = isServedBy(low + 1, bits);
@@ -219,7 +219,7 @@ TEST(NetSlopeAdjustQuantizer, TellsBytesFromBooleans)
 TEST(NetSlopeAdjustQuantizer, ScansNoMorePointsThanThereCanBe)
 {
     const TsScopedValue options(*TSFEAT_BetterSlopeQuantization, 2);
-    int shift = 0; // another one each time: the answers are remembered
+    int shift = 0; // differs each time, so that no result comes from the cache
     for (const int bits : {-1, 16, 40}) {
         const TsScopedValue perfect(*TSFEAT_SlopeQuantization_NumBitsPerfect, bits);
         const SmallCast cast = {9, 10, --shift, false, 16, FXP_ROUND_FLOOR};

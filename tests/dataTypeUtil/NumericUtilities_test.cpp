@@ -15,7 +15,7 @@ namespace {
 constexpr std::int64_t kMin = std::numeric_limits<std::int64_t>::min(), kMax = std::numeric_limits<std::int64_t>::max();
 using Values = std::vector<std::int64_t>;
 
-/// A fraction rounded by comparing its rest with a half.
+/// A fraction rounded by comparing its remainder with one half.
 Wide rounded(Wide const& aNumerator, Wide const& aDenominator, int aMode)
 {
     Wide floor = aNumerator / aDenominator;
@@ -103,12 +103,12 @@ TEST(ScaledStoredInteger, RoundsTheExactValue)
 
 TEST(ScaledStoredInteger, KeepsItsPlaceAtTheEndsOfItsRange)
 {
-    // 2 * (2^63 - 1)^2 / 3 needs 126 bits, and a third is missing to the next integer.
+    // 2 * (2^63 - 1)^2 / 3 needs 126 bits, and lies one third below an integer.
     const Wide most = 2 * Wide(kMax) * kMax;
     EXPECT_EQ(ScaledStoredInteger(kMax, 2ull * kMax, 3, 0, FXP_ROUND_NEAR).roundedValue(), low64(most / 3 + 1));
     EXPECT_EQ(ScaledStoredInteger(-kMax, 2ull * kMax, 3, 0, FXP_ROUND_NEAR).roundedValue(), low64(-most / 3 - 1));
 
-    // Everything is dropped but the fraction.
+    // The shift drops all integer bits, so only a fraction remains.
     const ScaledStoredInteger small(kMin, 1ull << 63, 1, -127, FXP_ROUND_CONVERGENT);
     EXPECT_EQ(small.fraction(), 0.5);
     EXPECT_TRUE(small.isRoundedZero());
@@ -124,7 +124,7 @@ TEST(ScaledStoredInteger, TellsWhetherItExceeds64Bits)
         bool exceeds;
     } kCases[] = {
         {kMax, 0, false}, {1, 63, true},    {1, 62, false},
-        {0, 0, false},    {kMin, 0, false}, {kMin, 1, false}, // lax until here
+        {0, 0, false},    {kMin, 0, false}, {kMin, 1, false}, // down to -2^64 nothing counts as exceeding
         {kMin, 2, true},  {-1, -3, true},                     // rounds to 0
     };
     for (const auto& [stored, exponent, exceeds] : kCases)

@@ -45,13 +45,13 @@ constexpr fxpDataTypeProp kPlain = makeFixedPoint(true, 16, -4), kHalfUp = makeF
 
 const SplitCase kSplitCases[] = {
     {kHalfUp, kPlain, makeFixedPoint(true, 32, -4), makeFixedPoint(true, 32, -4), makeFixedPoint(true, 17, -4)},
-    // A cast that loses bits on the way saturates there; the bits below the output's are the first to go.
+    // If the intermediate type is shortened, the first step saturates. Bits finer than the output's are dropped first.
     {makeFixedPoint(true, 32, -8, 1.0, 4), kPlain, makeFixedPoint(true, 64, -8), makeFixedPoint(true, 32, -4),
      makeFixedPoint(true, 33, -8), FXP_OVERFLOW_SATURATE},
-    // Nothing but the output type is left.
+    // The shortened intermediate type equals the output type.
     {makeFixedPoint(true, 32, -8, 1.0, 4), makeFixedPoint(true, 32, -4), makeFixedPoint(true, 64, -8),
      makeFixedPoint(true, 32, -8, 1.0, 4), makeFixedPoint(true, 33, -8)},
-    // One step does it.
+    // These casts take one step.
     {kPlain, makeFixedPoint(true, 8), kPlain, kPlain, kPlain},
     {kHalfUp, kDoubleType, kHalfUp, kHalfUp, kHalfUp},
     {kHalfUp, kBooleanType, kHalfUp, kHalfUp, kHalfUp},
@@ -64,7 +64,7 @@ const SplitCase kSplitCases[] = {
 TEST(CastIntermediateType, FollowsTheTarget)
 {
     TargetClient on64(micro64()), on32(micro32()), onAsic(fxpProdHardware::getASICTypeHardware());
-    for (int time = 0; time < 2; ++time) // the second answer is a remembered one
+    for (int time = 0; time < 2; ++time) // the second answer comes from the cache
         for (SplitCase const& row : kSplitCases) {
             SCOPED_TRACE(textOf(row.in) + " into " + textOf(row.out));
             EXPECT_EQ(textOf(split(on64, row.out, row.in).type), textOf(row.on64));
@@ -140,7 +140,7 @@ TEST(NetNominalTypes, CountInUnitsOfTheOutput)
     EXPECT_EQ(netIn.wordLength, 8);
 }
 
-/// What a cast between two types depends on, as one client gets it.
+/// The choices that one client gets for a cast between two types.
 struct Answer {
     Split split;
     std::uint64_t denominator;

@@ -29,7 +29,7 @@ TEST(CommonScaling, DividesTheSlopesOfItsTypes)
         {{makeFixedPoint(true, 16, -4), makeFixedPoint(true, 16, -2, 1.5)}, NormalizedScaling(1.0, -4, 0.0)},
         {{makeFixedPoint(true, 16, 0, 1.25), makeFixedPoint(true, 16, 0, 1.5)}, NormalizedScaling(1.0, -2, 0.0)},
         {{makeType(FXP_MODE_SCALED_DOUBLE, true, 16, 3), kBooleanType}, NormalizedScaling(1.0, 0, 0.0)},
-        // How often the common slope goes into these takes more bits than the types have.
+        // These slopes, as multiples of the common slope, need more bits than their types have.
         {{makeFixedPoint(true, 8, 0, 1.001), makeFixedPoint(true, 8, 0, 1.25)}, NormalizedScaling(0.001, 0.0)},
         {{makeFixedPoint(true, 8, -20, 1.001), makeFixedPoint(true, 8, -20, 1.25)},
          NormalizedScaling(0x1p-20 * 0.001, 0.0)},

@@ -53,7 +53,7 @@ const CommonCase kCommonCases[] = {
     {kStandard, {u(16), s(16, -8)}, {s(32, -8)}, {u(16), 7}, {s(25, -8)}},
     // A signed input at the top keeps its sign.
     {kStandard, {s(16), u(16, -8)}, {s(32, -8)}, {s(16), 1}, {s(24, -8)}},
-    // An input of several words lets the result have more of them, up to 128 bits.
+    // If an input takes several words, so may the result, up to 128 bits.
     {kStandard, {s(32), u(32)}, {s(64)}, {s(48)}, {s(33)}},
     {kStandard, {u(64), u(64, -80)}, {u(64), 1}, {u(128, -64), 1}, {u(128, -64), 1}},
     {kLimited, {u(64), u(64, -80)}, {u(128, -64), 1}, {u(128, -64), 1}, {u(128, -64), 1}},
@@ -66,17 +66,17 @@ const CommonCase kCommonCases[] = {
     {kStandard, {kDoubleType, u(8, 0, 1.5)}, {kDoubleType}, {kDoubleType}, {kDoubleType}},
     {kStandard, {scaledDouble(s(16)), u(16)}, {scaledDouble(s(32))}, {scaledDouble(u(16)), 6}, {scaledDouble(s(17))}},
 
-    // The result has the slope and bias of the input that reaches furthest, and holds the others in it. In units of
+    // The result has the slope and bias of the input with the largest maximum, and holds the others. In units of
     // 1.5, multiples of 1.125 are multiples of 3/4.
     {kStandard, {u(8, 0, 1.125), u(8, 0, 1.5)}, {u(32, -2, 1.5)}, {u(16, -2, 1.5)}, {u(10, -2, 1.5)}},
     {kStandard, {u(8), u(8, 0, 1, 10)}, {s(32, 0, 1, 10)}, {s(16, 0, 1, 10)}, {s(9, 0, 1, 10)}},
     {kStandard, {s(8), s(9), u(8, 0, 1, -10)}, {s(32)}, {s(16)}, {s(9)}},                            // 255 against 245
     {kStandard, {s(8, 0, 1, 128), u(8)}, {s(32, 0, 1, 128)}, {s(16, 0, 1, 128)}, {s(8, 0, 1, 128)}}, // the same range
-    // Then the sign stays.
+    // After rescaling an input, the sign is never dropped.
     {kStandard, {u(16), s(8, 0, 1, 4)}, {s(32)}, {s(16, 1), 1}, {s(17)}},
     {kInt, {u(128, 1), u(128, 0, 1.5)}, {u(128, 1), 1}, {u(128, 1), 1}, {u(128, 1), 1}},
 
-    // A sum is as long as its longest input and tells nothing of what it drops.
+    // A sum is as long as its longest input, and sets no flag for the bits that it drops.
     {kSum, {s(16, -4), u(8)}, {s(16, -4)}, {s(16, -4)}, {s(16, -4)}},
     {kSum, {u(16), s(16)}, {s(16, 1)}, {s(16, 1)}, {s(16, 1)}},
     {kSum, {s(8), s(16, -20)}, {s(16, -8)}, {s(16, -8)}, {s(16, -8)}},
@@ -100,7 +100,7 @@ TEST(CommonType, FollowsInputsOptionsAndTarget)
             {&FxpClientCalvaneHost::getInstance(), &row.on64},
             {&getNullClient(), &row.on64}};
         for (auto const& [client, expected] : targets)
-            for (int time = 0; time < 2; ++time) // the second answer may be a remembered one
+            for (int time = 0; time < 2; ++time) // the second answer may come from the cache
                 EXPECT_EQ(textOf(commonOf(*client, row.inputs, options)), textOf(*expected));
     }
 }
@@ -130,7 +130,7 @@ TEST(CommonType, AnswersEachClientByItsOwnRules)
     }
 }
 
-/// Hears errors, and holds them if it is told to.
+/// Counts errors, and holds them if it is told to.
 struct HearingClient final : FxpIdleClient {
     explicit HearingClient(bool aHolds) : FxpIdleClient(micro64()), holds(aHolds) {}
     void handleDiagnostic(tssvDiagnosticImpl*& aDiagnostic, BDErrorValue const&) override
@@ -152,7 +152,7 @@ TEST(CommonType, TellsTheClientOfABadSlope)
     HearingClient lenient(false), strict(true);
     commonOf(lenient, inputs, options);
     commonOf(lenient, inputs, options);
-    EXPECT_EQ(lenient.errors, 2); // an error isn't forgotten because the answer is known
+    EXPECT_EQ(lenient.errors, 2); // the cache must not hide the second report
 
     EXPECT_EQ(textOf(commonOf(strict, inputs, options)), textOf(Answer{s(16)}));
     EXPECT_TRUE(strict.getHoldErrorFlag());
@@ -171,7 +171,7 @@ TEST(CommonType, IsTheSameOnEightThreads)
 
     const auto ask = [&] {
         std::string answers;
-        for (auto const& [first, second] : pairs) // each target makes the cache forget the other one's answers
+        for (auto const& [first, second] : pairs) // each change of target empties the cache
             for (TargetClient* client : {&on64, &on32})
                 answers += textOf(commonOf(*client, {first, second}, options)) + '\n';
         return answers;
@@ -213,7 +213,7 @@ TEST(CommonType, OfEqualTypesIsThatType)
     const TsScopedValue loose(*TSFEAT_FxpUseStrictHalf, 0);
     EXPECT_EQ(pairOf(kHalfType, kHalfType), textOf(Answer{kSingleType}));
 
-    // Relational operators always get flags, if they want any; the result may replace an input.
+    // Relational operators always write the flags unless the pointer is null. The result may overwrite an input.
     fxpDataTypeProp type = u(16), other = s(16);
     int flags = -1;
     EXPECT_EQ(fxpSelectRelopDataType(&block, &type, &other, &type, &options, nullptr), nullptr);

@@ -79,7 +79,7 @@ TEST(OperationTypes, DerivesTypesOfRootsAndReciprocals)
         }
     }
 
-    fxpDataTypeProp type = kScaled; // what stands there already counts as well
+    fxpDataTypeProp type = kScaled; // the output's previous mode is read too
     const fxpProdHardware hardware = asic();
     EXPECT_EQ(kRcpSqrt(nullptr, &type, &kUint16, &hardware, kError), nullptr);
     EXPECT_TRUE(sameType(type, kDoubleType));
@@ -135,7 +135,7 @@ TEST(OperationTypes, ReturnsWhatTheClientLeavesOfAReport)
             EXPECT_EQ(recorder.living(), 0);
         }
 
-    // The range just fits, and without a block nobody hears that it doesn't.
+    // The range just fits; and without a block, a range that doesn't fit is not reported.
     TestBlock block;
     const fxpDataTypeProp highest = makeFixedPoint(false, 16, -254), beyond = makeFixedPoint(false, 16, -256);
     fxpDataTypeProp type = {};
@@ -191,7 +191,7 @@ TEST(OperationTypes, HandsProductsAndQuotientsToTheRulesOfAllTypes)
         EXPECT_EQ(fxpDataTypeRuleApplyDeployHW(context, &type, &hardware, kKeepLow), nullptr);
         EXPECT_EQ(textOf(type), textOf(makeFixedPoint(true, 128)));
 
-        // An override is the model's, which only a client knows.
+        // Only a client knows the model's override.
         fxpDataTypeAdjustForDTOverIfNecessary(context, &type, int(FixPtDataTypeOverride::TrueSingles),
                                               int(FixPtDataTypeOverrideAppliesTo::FixedPoint));
         EXPECT_EQ(isSingleMode(type), hasBlock);

@@ -19,7 +19,7 @@ namespace {
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity(), kNaN = std::numeric_limits<double>::quiet_NaN();
 
-/// Writes down what it hears, one letter an event.
+/// Records each event as one letter.
 struct Listener final : FxpIdleClient {
     Listener() : FxpIdleClient(fxpProdHardware::getASICTypeHardware()) {}
     char const* getClassName() const override { return "Listener"; }
@@ -106,7 +106,7 @@ TEST(DiscardBits, CutsTheLowEndDownToTheReferenceAndThenTheHighEnd)
         {32, makeFixedPoint(true, 32, -16), makeFixedPoint(true, 16, -8), makeFixedPoint(true, 32, -16), 0, 0, false},
         {16, makeFixedPoint(true, 32, -16), makeFixedPoint(true, 24, 0), makeFixedPoint(true, 24, -8), 8, 0, false},
         {8, makeFixedPoint(true, 16, 0), makeFixedPoint(true, 8, -4), makeFixedPoint(true, 8, 0), 0, 8, false},
-        // The tops line up, so the sign went.
+        // The top bit is then that of the unsigned reference, so the sign is dropped.
         {16, makeFixedPoint(true, 17, 0, 1.5, 2.0), makeFixedPoint(false, 16), makeFixedPoint(false, 16, 0, 1.5, 2.0),
          0, 1, true},
         {16, makeFixedPoint(true, 17, -1), makeFixedPoint(false, 16), makeFixedPoint(true, 16, 0), 1, 0, false},

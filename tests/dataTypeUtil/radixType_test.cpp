@@ -39,7 +39,7 @@ const RadixCase kRadixCases[] = {
      makeFixedPoint(true, 9)},
     {makeFixedPoint(true, 8, 0, 1.0, 128), makeFixedPoint(false, 8), makeFixedPoint(false, 8),
      makeFixedPoint(false, 8)},
-    // No word holds 0.1: it is rounded to what the longest one leaves for it.
+    // A bias of 0.1 is rounded to the precision that the longest word has left for it.
     {makeFixedPoint(false, 32, 8, 1.0, 0.1), makeFixedPoint(false, 64, -23), makeFixedPoint(false, 32, 8),
      makeFixedPoint(false, 95, -55)},
     {makeFixedPoint(false, 8, 0, 1 + 0x1p-20), makeFixedPoint(false, 8), makeFixedPoint(false, 8),

@@ -139,7 +139,7 @@ TEST(RuleUtilities, DerivesTypesOfArithmetic)
     EXPECT_TRUE(isReported(fxpDataTypeRuleMul_ErrorOnExcessBits(&client, out, wide, wide, kAsic, false)));
     EXPECT_EQ(out.wordLength, 130);
 
-    // A client that holds an error gets no hardware's type.
+    // While the client holds an error, the type is not widened to the hardware.
     client.setHoldErrorFlag();
     EXPECT_EQ(div(sloped, kUint8).wordLength, 12);
 }
@@ -167,7 +167,7 @@ TEST(RuleUtilities, NormalizesSlopes)
     EXPECT_EQ(slopeNormalizeReportingErrors(nullptr, &type), nullptr);
     EXPECT_EQ(type.slopeAdjustmentFactor, 1.0);
 
-    // What the client throws comes to it once more, as an error, and what it keeps comes back.
+    // An exception from the client is reported to it as an error, and the diagnostic that it leaves is returned.
     struct : TestClient {
         void handleDiagnostic(tssvDiagnosticImpl*& aDiagnostic, BDErrorValue const&) override
         {

@@ -18,7 +18,7 @@ struct PromotionCase {
     fxpDataTypeProp first, second, onMicro64, onMicro32, onAsic;
 };
 
-/// The order of the operands plays no part.
+/// The expected types hold for both orders of the operands.
 template <std::size_t N>
 void expectPromotions(PromotionCase const (&aCases)[N], decltype(&fxpBinaryPromotionRulesCr) aRule)
 {
@@ -44,7 +44,7 @@ TEST(StateChartTypes, PromotesIntegers)
         {s(32), s(32), s(32), s(32), s(32)},
         {u(8, -3, 1.5, 2.0), u(31, 7), s(32), s(32), s(32)}, // no scaling
         {scaledDouble(s(8, -3)), u(8), scaledDouble(s(32)), scaledDouble(s(32)), scaledDouble(s(32))},
-        // Of several words on the narrow target: one bit more where the unsigned one needs it.
+        // These take several words on the narrow target, and gain a bit where the unsigned operand needs it.
         {s(40), u(40), s(64), s(41), u(40)},
         {s(40), u(39), s(64), s(41), s(40)},
         {s(40), u(38), s(64), s(40), s(40)},
@@ -60,15 +60,15 @@ TEST(StateChartTypes, PromotesIntegers)
 TEST(StateChartTypes, PromotesOnTheBinaryPoint)
 {
     constexpr PromotionCase kCases[] = {
-        // Room for a sign and for the lowest bit.
+        // The word has room for a sign and for the least significant bit.
         {u(8), u(8), s(32), s(32), s(32)},
         {s(32, -10), u(8), s(32, -10), s(32, -10), s(32, -10)},
         {u(33, 0), u(8, -4), s(64, -4), u(33), u(33)},
-        // No room: the highest bit stays, with the sign of the operand that has it.
+        // The word is too short: it keeps the most significant bit, and takes the sign of the operand that has it.
         {u(32), s(32, -3), u(32), u(32), u(32)},
         {s(32), u(32, -3), s(32), s(32), s(32)},
         {u(32), s(17, 16), u(32), u(32), u(32)},
-        // The slope of the one that reaches further, or the larger slope.
+        // The slope is that of the operand with the higher top bit or, on a tie, the larger one.
         {u(8, 0, 1.25), u(9, 0, 1.125), s(32, 0, 1.125), s(32, 0, 1.125), s(32, 0, 1.125)},
         {u(8, 0, 1.25), s(9, 0, 1.5), s(32, 0, 1.5), s(32, 0, 1.5), s(32, 0, 1.5)},
         {scaledDouble(s(8, -3)), u(8), scaledDouble(s(32, -3)), scaledDouble(s(32, -3)), scaledDouble(s(32, -3))},

@@ -9,7 +9,7 @@
 #include <utility>
 #include <vector>
 
-/// A client with a target of its own that remembers what it heard.
+/// A client with a target of its own that records its events and constants.
 struct TargetClient final : FxpIdleClient {
     explicit TargetClient(fxpProdHardware aHardware, int aMethod = 0)
         : FxpIdleClient(std::move(aHardware)), method(FxpUseDivisionForNetSlopeComputation(aMethod))

@@ -157,7 +157,7 @@ TEST(Superset, HoldsEveryValueOfASmallType)
         for (auto const& [second, values] : types) {
             const bool answer = fxpDataTypeSupersetsDataType(&first, &second);
             const bool holdsAll = std::ranges::includes(held, values);
-            // Across two slopes or two biases, and for a shifted single bit, "no" may only mean "not looked into".
+            // Across two slopes or two biases, and for a shifted single bit, the answer may be a cautious "no".
             const bool isExact =
                 first.slopeAdjustmentFactor == second.slopeAdjustmentFactor &&
                 (first.bias == second.bias || (first.slopeAdjustmentFactor == 1.0 && second.wordLength > 1 &&

@@ -4,16 +4,16 @@
 
 #include <cstdint>
 
-/// How the common type of several inputs is computed. The word travels by value, and all of it counts when two options
-/// are compared.
+/// The options that steer the common ("overcoat") type of several inputs, see `commonType.h`. A new object has all
+/// options off.
 class OvercoatOptions {
 public:
     enum Option : unsigned int {
-        MinSizeIsInt = 1,   ///< when shrunk to the target, at least its int
-        ShrinkSizeToHW = 2, ///< no longer than the target's integers, and one of them
-        LimitToMaxBits = 4, ///< no longer than 128 bits
-        PreserveRange = 8,  ///< precision goes before the sign does
-        SumSpecialMode = 16 ///< the output of a sum
+        MinSizeIsInt = 1,   ///< with `ShrinkSizeToHW`: the result is at least as long as the target's int
+        ShrinkSizeToHW = 2, ///< the result gets the length of one of the target's integers
+        LimitToMaxBits = 4, ///< least significant bits are dropped to stay within 128 bits
+        PreserveRange = 8,  ///< shrinking drops least significant bits and never the sign
+        SumSpecialMode = 16 ///< the rule for the output of a sum applies, and the other options don't
     };
 
     void setOption(bool aIsOn, unsigned int aMask) { fWord = aIsOn ? fWord | aMask : fWord & ~aMask; }
@@ -30,7 +30,7 @@ public:
     bool getSumSpecialMode() const { return getOption(SumSpecialMode); }
     unsigned int getOptions() const { return fWord; }
 
-    /// Only tells options apart: the client decides on floating types.
+    /// The rule is stored and compared, but doesn't affect the common type, which follows the client's own rule.
     void setCustomFloatOutputRule(DatatypeRules::CustomFloatOutputTypeRule const& aRule)
     {
         using Rule = DatatypeRules::CustomFloatOutputTypeRule;
@@ -59,18 +59,18 @@ inline OvercoatOptions makeOvercoatOptions(unsigned int aMask)
 
 } // namespace ktvarnex
 
-/// For relational operators: fits the target.
+/// For relational operators: the result is one of the target's integers, at least its int.
 inline OvercoatOptions getStandardOvercoatOptions()
 {
     return ktvarnex::makeOvercoatOptions(OvercoatOptions::MinSizeIsInt | OvercoatOptions::LimitToMaxBits |
                                          OvercoatOptions::ShrinkSizeToHW);
 }
-/// As long as the inputs need.
+/// The result is as long as the inputs need, up to 128 bits, whatever the target.
 inline OvercoatOptions getMaxPrecisionDataTypeOptions()
 {
     return ktvarnex::makeOvercoatOptions(OvercoatOptions::MinSizeIsInt | OvercoatOptions::LimitToMaxBits);
 }
-/// For the comparisons that saturate.
+/// For the comparisons that implement saturation: the standard options, but the sign is never dropped.
 inline OvercoatOptions getShrinkSizeWithPreserveRangeOptions()
 {
     OvercoatOptions options = getStandardOvercoatOptions();

@@ -17,15 +17,15 @@ enum fxpDtRuleFloatPtStatus : std::int32_t {
 
 namespace ktvarnex {
 
-/// The larger one wins.
+/// The floating formats in ascending order. Where two meet, the larger one is used.
 enum class FloatPriority : std::int32_t { Half = 0, Single = 1, Double = 2 };
 
 } // namespace ktvarnex
 
 namespace DatatypeRules {
 
-/// What one type, or several together, ask for. The priority of a type that isn't floating counts once it meets one
-/// that is.
+/// Whether one type, or several together, need floating point, and in which format. A fixed-point type has a priority
+/// too: the least format that it needs when it is combined with a floating type.
 struct KTVARNEX_API FloatingPointPromotionResult {
     using DataTypePriority = ktvarnex::FloatPriority;
 
@@ -44,7 +44,7 @@ struct KTVARNEX_API FloatingPointPromotionResult {
     fxpDtRuleFloatPtStatus status = FXP_DTRULE_FLOATPT_NO;
 };
 
-/// Judges one type at a time and folds the answers together. The client may be null.
+/// A promotion rule gives a result for each operand type and combines the results in pairs. The client may be null.
 class KTVARNEX_API FloatingPointPromotionRule {
 public:
     virtual ~FloatingPointPromotionRule();
@@ -55,8 +55,8 @@ public:
                                                         FloatingPointPromotionResult const& aSecond) const = 0;
 };
 
-/// Half or single, as the client's custom rule wants it for a half or a type that isn't floating; half without a
-/// client.
+/// The priority of a half or a fixed-point type under the client's custom float output rule. Rule 0 gives single, rule
+/// 2 half, and rule 1 single only if `typeExceedsHalf`. A null client gives half.
 KTVARNEX_API ktvarnex::FloatPriority floatPriorityFromCustomRule(VarnexClientInterface const* aClient,
                                                                  fxpDataTypeProp const& aType);
 
@@ -68,7 +68,7 @@ KTVARNEX_API void adjustHalfPriorityForStrictHalf(VarnexClientInterface const* a
 KTVARNEX_API bool typeExceedsSingle(fxpDataTypeProp const& aType, double aNetSlope, double aNetSlopeAdjustment,
                                     double aNetBias);
 
-/// Whether half precision doesn't hold all values of a type.
+/// Whether a type's stored integers or real-world values are too large for half precision. Rounding is not considered.
 KTVARNEX_API bool typeExceedsHalf(fxpDataTypeProp const& aType);
 
 /// The floating type in which a product or quotient is computed that involves these three types, in any order.

@@ -9,14 +9,17 @@
 #include <utility>
 #include <vector>
 
-/// What several choices of types need: normal forms, and what the client and its hardware allow.
+/// Small operations that the type rules share: normalizing a type, and asking what a client's target supports. Where a
+/// block or its client has no hardware, that of the host is used.
 
 namespace VARNEX {
 
-/// Brings the slope adjustment into [1, 2). One that isn't positive and finite becomes 1, and the client hears of it.
+/// Brings the slope adjustment into [1, 2) and adjusts the exponent. One that isn't positive and finite becomes 1 and
+/// is reported to the client as an error.
 KTVARNEX_API void slopeNormalize(VarnexClientInterface& aClient, fxpDataTypeProp* aType);
 
-/// Towards zero, unless the target's integer division rounds down. The null client has no target.
+/// The rounding that "simplest" means in a division: floor if the target's integer division rounds down, otherwise
+/// towards zero. Passing the null client ends the process.
 KTVARNEX_API fxpModeRounding resolveSimplestForDivision(VarnexClientInterface& aClient);
 
 /// The rounding modes that give the same quotients as `aRounding` on the client's target, the cheapest one first. For
@@ -28,23 +31,28 @@ getEquivalentRoundingModesForDivision(VarnexClientInterface& aClient, fxpDataTyp
 
 } // namespace VARNEX
 
+/// `VARNEX::slopeNormalize` for a block, which may be null. An exception is reported to the client, and what the client
+/// leaves of it is returned.
 KTVARNEX_API tssvDiagnosticImpl* fxpSlopeNormalize(fxpBlockProperties* aBlock, fxpDataTypeProp* aType);
-/// A boolean with a scaling becomes an unsigned byte.
+/// Sets a type's scaling and normalizes it. A boolean that gets a nontrivial scaling becomes an unsigned byte.
 KTVARNEX_API tssvDiagnosticImpl* fxpDataTypeSetScalingNorm(fxpBlockProperties* aBlock, fxpDataTypeProp* aType,
                                                            double aSlopeAdjustment, int aFixedExponent, double aBias);
-/// Whether the target needs several words for it.
+/// Whether the type is fixed point and longer than the target's largest integer.
 KTVARNEX_API bool fxpIsDataTypeMultiWord(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType);
-/// A fresh client without a target, for internal computations.
+/// Gives the block a new client for internal computations, whose target is an ASIC.
 KTVARNEX_API void fxpSetBlockPropertiesDefault(fxpBlockProperties* aBlock);
 
+// Both leave every other kind of type unchanged.
 KTVARNEX_API void fxpChangeBooleanToUfix1(fxpDataTypeProp* aType);
 KTVARNEX_API void fxpChangeScaledDoubleToFixpt(fxpDataTypeProp* aType);
 
-/// Whether the first type holds every value of the second: 1 yes, 0 no, -1 not decided by such a quick look.
+/// A quick test whether the first type holds every value of the second: 1 yes, 0 no, -1 undecided because the biases
+/// differ. Different slope adjustments always give 0.
 KTVARNEX_API int fxpDataTypeCoversDataTypeSameSlope(fxpDataTypeProp const* aFirst, fxpDataTypeProp const* aSecond);
 
-/// The widest integer of a microprocessor, otherwise 128.
+/// Writes the length of a microprocessor's largest integer, and 128 for any other or a null hardware.
 KTVARNEX_API void getMaxHardwareWordLength(fxpProdHardware const* aHardware, int* aWordLength);
-/// Appends the widths that a result may take: a microprocessor's integers from int on, repeated ones included.
+/// Appends the word lengths that a result may take: a microprocessor's integers from int on, duplicates included. For
+/// an ASIC it appends the type's own length, or 16 and 32 if the type is null or has none. Always returns 0.
 KTVARNEX_API int collectHardwareIntegerWordLengths(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType,
                                                    std::vector<int>& aWordLengths);

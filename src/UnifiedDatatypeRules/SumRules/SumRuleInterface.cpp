@@ -2,6 +2,7 @@
 
 #include "UnifiedDatatypeRules/fiMath.h"
 #include "UnifiedDatatypeRules/ruleSteps.h"
+#include "dataTypeUtil/selectionSteps.h"
 #include "ownNames.h"
 
 #include <ktvarnex/type_basic/Int128.h>

@@ -15,9 +15,6 @@ struct SplitQuotient {
 /// `aTruncated` must be aDividend / aDivisor; the caller may have a faster way to compute it.
 inline SplitQuotient splitQuotient(std::int64_t aDividend, std::int64_t aDivisor, std::int64_t aTruncated)
 {
-    const auto magnitude = [](std::int64_t aValue) {
-        return aValue < 0 ? -std::uint64_t(aValue) : std::uint64_t(aValue);
-    };
     const std::uint64_t left = magnitude(aDividend - aTruncated * aDivisor), missing = magnitude(aDivisor) - left;
     const std::int64_t odd = aTruncated & 1;
     const std::int64_t quarters =

@@ -122,8 +122,6 @@ TEST_F(CastOracleTest, GuaranteesHoldForAllValuesOfSmallTypes)
         const Samples samples = samplesOf(in);
         const double low = samples[samples.size() / 4].value, high = samples[samples.size() * 3 / 4].value;
         for (fxpDataTypeProp const& out : types) {
-            // The cast keeps its net slope in a word like the input's, and a lone sign bit holds none.
-            if (isSigned(in) && in.wordLength == 1 && in.slopeAdjustmentFactor != out.slopeAdjustmentFactor) continue;
             ASSERT_NO_FATAL_FAILURE(confirm(in, out, samples, {{low, in.bias}, {in.bias, high}, {low, high}}));
         }
     }

@@ -123,11 +123,6 @@ private:
     /// With fewer points, first + i * spacing of a 32-bit word is exact in a double.
     static constexpr std::uint64_t kMostEvenPoints = 1 << 20;
 
-    /// The exponent just above a type's largest value.
-    static std::int64_t topOf(fxpDataTypeProp const& aType)
-    {
-        return std::int64_t{aType.fixedExponent} + magnitudeBits(aType);
-    }
     static int finerExponent(PrelookupRequest const& aRequest)
     {
         return std::min(aRequest.inType().fixedExponent, aRequest.breakpointType().fixedExponent);
@@ -142,7 +137,8 @@ private:
     static bool suitsWords(PrelookupRequest const& aRequest)
     {
         constexpr int kExactBits = 50; // leaves a double room for a sign and two sums
-        return std::max(topOf(aRequest.inType()), topOf(aRequest.breakpointType())) - finerExponent(aRequest) <=
+        return std::max(magnitudeTop(aRequest.inType()), magnitudeTop(aRequest.breakpointType())) -
+                       finerExponent(aRequest) <=
                    kExactBits &&
                quotientBits(aRequest) <= 125;
     }
@@ -153,7 +149,7 @@ private:
         fxpDataTypeProp const &type = *aRequest.subtractionType, &points = aRequest.breakpointType();
         return isFixedPoint(type) && isBinaryPoint(type) && type.wordLength <= FXP_MAX_BITS &&
                type.fixedExponent <= finerExponent(aRequest) &&
-               topOf(type) >= topOf(points) + (isSigned(points) && !isSigned(type));
+               magnitudeTop(type) >= magnitudeTop(points) + (isSigned(points) && !isSigned(type));
     }
 
     void readSpacing()
@@ -169,7 +165,7 @@ private:
         if (!fAreWords || sameType(fRequest.inType(), fRequest.breakpointType())) return;
         // The general road counts the wraps of operands that the subtraction type doesn't hold.
         fxpDataTypeProp const& type = *fRequest.subtractionType;
-        fEnd = fFirst < 0.0 && !isSigned(type) ? fFirst : fxpScalbn(int(topOf(type)), 1.0);
+        fEnd = fFirst < 0.0 && !isSigned(type) ? fFirst : fxpScalbn(int(magnitudeTop(type)), 1.0);
     }
     double evenPoint(std::uint64_t aIndex) const { return fFirst + double(aIndex) * fSpacing; }
     double point(std::uint64_t aIndex) const

@@ -4,6 +4,7 @@
 #include "fx1/fxp_util/loops/fastRoads.h"
 #include "mpr/exact/arithmetic.h"
 #include "ownNames.h"
+#include "type_basic/storedBits.h"
 #include "util/FunctionRef.h"
 
 #include <ktvarnex/client/reporting.h>
@@ -46,9 +47,6 @@ inline bool fitsFloatingLanes(fxpDataTypeProp const& aType)
 {
     return sameType(aType, kDoubleType) || sameType(aType, kSingleType);
 }
-
-/// No stored integer of the type has a magnitude above 2 to this power.
-inline int magnitudeBits(fxpDataTypeProp const& aType) { return aType.wordLength - isSigned(aType); }
 
 /// Where a sequence of values lies. They are `step` bytes apart; the step 0 repeats one value. A sequence may
 /// also be folded into lines of `lineLength` values, whose beginnings are `lineStep` bytes apart.

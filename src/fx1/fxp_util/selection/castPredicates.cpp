@@ -7,6 +7,7 @@
 #include "ownNames.h"
 #include "type_basic/container.h"
 #include "type_basic/largestFinite.h"
+#include "type_basic/storedBits.h"
 
 #include <ktvarnex/client/clients.h>
 
@@ -22,11 +23,6 @@ namespace {
 
 // Precision
 
-std::int64_t significantBitsOf(fxpDataTypeProp const& aType)
-{
-    return std::int64_t{aType.wordLength} - isSigned(aType);
-}
-
 bool hasNoScaling(fxpDataTypeProp const& aType) { return aType.fixedExponent == 0 && isBinaryPoint(aType); }
 
 /// Whether a value of the input can fall between two steps of the output.
@@ -39,12 +35,13 @@ bool fallsBetweenSteps(fxpDataTypeProp const& aIn, fxpDataTypeProp const& aOut)
     return ratio == 0.0 || !isWhole(ratio) || !isWhole((aIn.bias - aOut.bias) / totalSlope(aOut));
 }
 
-/// Whether a stored integer can be rounded in a floating format, whose smallest subnormal is 2^aLowestExponent.
-tribool roundsInFormat(fxpDataTypeProp const& aIn, int aMantissaBits, int aLowestExponent)
+/// Whether a value of a fixed-point type can be rounded in a floating type.
+tribool roundsInFormat(fxpDataTypeProp const& aIn, fxpDataTypeProp const& aFloatingType)
 {
-    if (significantBitsOf(aIn) > aMantissaBits) return true;
+    const mpr::FloatingFormat format = mpr::floatingFormat(aFloatingType);
+    if (magnitudeBits(aIn) > format.mantissaBits) return true;
     if (!isBinaryPoint(aIn)) return indeterminate;
-    return aIn.fixedExponent < aLowestExponent;
+    return aIn.fixedExponent < format.smallestExponent;
 }
 
 // Range
@@ -123,17 +120,16 @@ bool canBeOutOfBounds(CastOf aWhat, VarnexClientInterface const& aClient, fxpDat
     if ((modeSaysAll && aInType.mode == aOutType.mode) || sameType(aInType, aOutType)) return false;
 
     const fxpDataTypeProp in = withoutBoolean(aInType), out = withoutBoolean(aOutType);
-    if (isDoubleMode(out) || isSingleMode(out) || out.mode == FXP_MODE_HALF) return exceedsFormat(in, out);
+    if (hasFloatingPointMode(out)) return exceedsFormat(in, out);
     if (!isFixedPoint(in)) return limitOverflows(aClient, in, out, aRounding);
     if (!sameSlopeAndBias(in, out))
         return limitOverflows(aClient, in, aWhat == CastOf::parameter ? withGuardBits(out, in) : out, aRounding);
 
-    const std::int64_t spareBits =
-        (out.fixedExponent + significantBitsOf(out)) - (in.fixedExponent + significantBitsOf(in));
+    const std::int64_t spareBits = magnitudeTop(out) - magnitudeTop(in);
     if ((isSigned(in) && !isSigned(out)) || spareBits < 0) return true;
     if (aWhat == CastOf::parameter) return false;
     // A spare bit takes the carry of rounding up, except in a signed one-bit type, which has no positive value at all.
-    if (spareBits > 0 && significantBitsOf(out) > 0) return false;
+    if (spareBits > 0 && magnitudeBits(out) > 0) return false;
     return limitOverflows(aClient, in, out, aRounding);
 }
 
@@ -150,18 +146,17 @@ tribool castCanLosePrecision(fxpDataTypeProp const& aInType, fxpDataTypeProp con
     case FXP_MODE_DOUBLE:
         if (isSingleMode(in) || isHalf(in)) return false;
         if (isScaledDouble(in)) return !hasNoScaling(in);
-        return roundsInFormat(in, 53, -1074);
+        return roundsInFormat(in, kDoubleType);
     case FXP_MODE_SINGLE:
         if (isHalf(in)) return false;
         if (isDoubleOrScaledDouble(in)) return true;
-        return roundsInFormat(in, 24, -149);
+        return roundsInFormat(in, kSingleType);
     case FXP_MODE_HALF:
         if (isDoubleOrScaledDouble(in) || isSingleMode(in)) return true;
-        return roundsInFormat(in, 11, -24);
+        return roundsInFormat(in, kHalfType);
     default: // scaled double
-        if (isDoubleMode(in) || isSingleMode(in) || in.mode == FXP_MODE_HALF)
-            return hasNoScaling(out) ? tribool(false) : tribool(indeterminate);
-        return (isFixedPoint(in) && significantBitsOf(in) > 53) || fallsBetweenSteps(in, out);
+        if (hasFloatingPointMode(in)) return hasNoScaling(out) ? tribool(false) : tribool(indeterminate);
+        return (isFixedPoint(in) && magnitudeBits(in) > 53) || fallsBetweenSteps(in, out);
     }
 }
 

@@ -20,7 +20,7 @@ int fxpOptimizeRelOpForConstInput(fxpBlockProperties* aBlock, fxpDataTypeProp co
     fxpPromoteToDeploymentSize(aBlock, &deployed, false);
     if (deployed.wordLength > FXP_MAX_BITS || !fxpDataTypeSupersetsDataType(&current, &other)) return 0;
 
-    // No integer size of the target may cut anything here.
+    // Work with a copy of the client on ASIC hardware, so that the target's integer sizes don't limit the types.
     fxpBlockProperties block;
     if (aBlock != nullptr) block.copyFrom(*aBlock);
     if (fxpClientProp* const client = block.getFxpClientProp())

@@ -6,6 +6,7 @@
 #include "dataTypeUtil/selectionSteps.h"
 #include "mpr/exact/ExactValue.h"
 #include "ownNames.h"
+#include "type_basic/storedBits.h"
 
 #include <ktplatform/exception.h>
 #include <ktvarnex/client/clients.h>
@@ -70,7 +71,7 @@ tssvDiagnosticImpl* measureInputs(VarnexClientInterface& aClient, FxpVector<fxpD
     return nullptr;
 }
 
-/// Cuts a type down to a limit, or to the reference if that is longer, and tells whether that changed it.
+/// Shortens a type to a limit, or to the reference if that is longer, and returns whether it dropped any bit.
 bool cut(fxpDataTypeProp& aType, fxpDataTypeProp const& aReference, unsigned int aLimit)
 {
     const int before = aType.wordLength;
@@ -78,13 +79,13 @@ bool cut(fxpDataTypeProp& aType, fxpDataTypeProp const& aReference, unsigned int
     return aType.wordLength != before;
 }
 
-/// One end of what the accumulator can reach, in units of the output, and the type that is kept for it. Only the net
-/// bias of a scaled double may be finer than its type.
+/// The lower or upper bound of the partial sums, in units of the output, and the type that holds it. The value has the
+/// type's precision, except that the net bias of a scaled double may be finer.
 struct Bound {
     Bound(Integer const& aValue, fxpDataTypeProp const& aType) : value{aValue, aType}, type(aType) {}
     Bound(mpr::ExactValue const& aValue, fxpDataTypeProp const& aType) : value(aValue), type(aType) {}
 
-    /// Gives up the bits above the value.
+    /// Drops the most significant bits that the value doesn't use.
     void shrink()
     {
         const int length = int((value.value < 0 ? ~value.value : value.value).length());
@@ -110,6 +111,7 @@ private:
     fxpDataTypeProp const& fOutType;
     Bound fLow{0, makeFixedPoint(false, 1)}, fHigh = fLow;
     bool fAreBitsDiscarded = false;
+    bool fHasLostSign = false; ///< the limit of 128 bits made a bound unsigned, which clips it at 0
 };
 
 SumRange::SumRange(FxpVector<fxpDataTypeProp> const& aTypes, FxpVector<fxpSign> const& aSigns, double aNetBias,
@@ -158,6 +160,7 @@ void SumRange::add(Bound& aBound, Integer const& aValue, fxpDataTypeProp const& 
     const int exponent = std::min(bound.fixedExponent, aInput.fixedExponent);
     fxpDataTypeProp type = makeFixedPoint(hasSign, int(std::max(boundTop, inputTop) + 1 - exponent), exponent);
     fAreBitsDiscarded |= cut(type, toStoredIntegerType(fOutType), FXP_MAX_BITS);
+    fHasLostSign |= hasSign && !isSigned(type);
 
     const auto castToType = [&](mpr::ExactValue const& aExact) {
         return mpr::cast(aExact, type, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE).value;
@@ -168,13 +171,14 @@ void SumRange::add(Bound& aBound, Integer const& aValue, fxpDataTypeProp const& 
 
 fxpDataTypeProp SumRange::accumulatorType(VarnexClientInterface const& aClient, fxpModeOverflow aOverflow)
 {
-    const auto topOf = [](fxpDataTypeProp const& aType) {
-        return aType.fixedExponent + aType.wordLength - isSigned(aType);
-    };
+    std::int64_t top = std::max(magnitudeTop(fLow.type), magnitudeTop(fHigh.type));
+    // The bounds don't show the negative sums that were clipped. If these wrap, they need every bit of the output.
+    if (fHasLostSign && aOverflow != FXP_OVERFLOW_SATURATE) top = std::max<std::int64_t>(top, fOutType.wordLength);
+
     const bool hasSign = isSigned(fLow.type) || isSigned(fHigh.type);
     const int exponent = std::min(fLow.type.fixedExponent, fHigh.type.fixedExponent);
-    fxpDataTypeProp type = makeType(fMode, hasSign, std::max(topOf(fLow.type), topOf(fHigh.type)) - exponent + hasSign,
-                                    exponent + fOutType.fixedExponent, fOutType.slopeAdjustmentFactor, fOutType.bias);
+    fxpDataTypeProp type = makeType(fMode, hasSign, int(top - exponent + hasSign), exponent + fOutType.fixedExponent,
+                                    fOutType.slopeAdjustmentFactor, fOutType.bias);
     fAreBitsDiscarded |= cut(type, fOutType, FXP_MAX_BITS);
 
     fxpProdHardware const& hardware = hardwareOf(aClient);

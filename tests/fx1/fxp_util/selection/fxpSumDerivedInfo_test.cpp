@@ -14,7 +14,7 @@ namespace {
 
 enum Target { H64, H32, Asic };
 enum Operation { Add, AddSaturated, SubtractSaturated };
-/// How a result that is too large is found.
+/// How an overflow is detected.
 enum Overflow { Ignored, Tested, InLongerWord };
 
 struct SumCase {

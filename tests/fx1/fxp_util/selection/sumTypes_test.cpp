@@ -20,7 +20,7 @@ using VARNEX::FxpVector;
 
 namespace {
 
-/// The results of the tables stand in this order.
+/// Each row of the tables has one expected result for each of these targets.
 const std::array<fxpProdHardware, 3> kTargets = {micro64(), micro32(), fxpProdHardware::getASICTypeHardware()};
 
 TEST(SumOutputType, IsAsLongAsTheLongestInput)
@@ -120,6 +120,18 @@ const Sum kSums[] = {
      {kPlus, kPlus},
      kSaturate,
      {{{s(128), true}, {s(128), true}, {s(128), true}}}},
+    {"a negative sum wraps into all 128 bits",
+     u(128),
+     {u(128)},
+     {kMinus},
+     kWrap,
+     {{{u(128), true}, {u(128), true}, {u(128), true}}}},
+    {"a negative sum saturates at 0",
+     u(128),
+     {u(8), u(128)},
+     {kPlus, kMinus},
+     kSaturate,
+     {{{u(32), true}, {u(32), true}, {u(8), true}}}},
     {"180 bits",
      s(16),
      {s(100, -40), s(100, 40)},
@@ -233,7 +245,7 @@ TEST(AccumulatorType, HoldsEveryPartialSumAndNoBitMore)
     }
 }
 
-/// Takes every error by holding it, or by throwing another one.
+/// Handles every error by holding it, or by throwing another one.
 struct RefusingClient final : TestClient {
     explicit RefusingClient(bool aThrows) : fThrows(aThrows) {}
     void handleDiagnostic(tssvDiagnosticImpl*& aDiagnostic, BDErrorValue const&) override

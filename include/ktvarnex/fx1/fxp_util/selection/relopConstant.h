@@ -4,9 +4,13 @@
 #include <ktvarnex/export.h>
 #include <ktvarnex/type_basic/fxpScalarOversized.h>
 
-/// Moves the constant of a comparison into the type of the other input, if it keeps its value there and the comparison
-/// loses nothing: 1. Otherwise it changes nothing: 0. The constant is given in `aValueType`, and its value counts as a
-/// stored integer of `aStoredIntegerType`. The caller's client hears of nothing.
+/// Simplifies a comparison with a constant by giving the constant the type of the other input.
+///
+/// `aConstant` is a value of `aValueType`, and that value is the constant's stored integer in `aStoredIntegerType`.
+/// `aConstantInputType` is the type in which the constant enters the comparison so far. If the other input's type is
+/// fixed point, fits into that type and represents the constant alike, the function converts `aConstant` to it, writes
+/// it to `aConstantInputType` and returns 1. Otherwise it changes nothing and returns 0. Events and errors go to a copy
+/// of the block's client.
 KTVARNEX_API int fxpOptimizeRelOpForConstInput(fxpBlockProperties* aBlock, fxpDataTypeProp const* aStoredIntegerType,
                                                fxpScalarOversized* aConstant, fxpDataTypeProp const& aValueType,
                                                fxpDataTypeProp const* aOtherInputType,

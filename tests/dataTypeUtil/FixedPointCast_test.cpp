@@ -30,24 +30,33 @@ const fxpDataTypeProp kByte = makeFixedPoint(true, 8);
 const fxpDataTypeProp kFarUp = makeFixedPoint(true, 32, 0, 1.0, 0x1p31);
 
 const Case kCases[] = {
-    {"the same type stays as it is", kByte, kByte, 300, FXP_OVERFLOW_SATURATE, 300, "", 0},
+    {"the same type stays as it is", kByte, kByte, -100, FXP_OVERFLOW_SATURATE, -100, "", 0},
     {"a boolean is no bit", kBooleanType, makeFixedPoint(true, 1), 1, FXP_OVERFLOW_SATURATE, 0, "+", 0},
+    {"-0.75 in one signed bit", makeFixedPoint(true, 1, -1, 1.5), kByte, -1, FXP_OVERFLOW_SATURATE, -1, "", 1},
     {"one step", makeFixedPoint(true, 16, -4), kByte, 40, FXP_OVERFLOW_SATURATE, 3, "", 0},
     // Quarters and a bias of 0.75: rounded once, 1.5 + 0.75 is 2. The bias alone would have become 1.
     {"the type between keeps the fraction", makeFixedPoint(true, 8, -2, 1.0, 0.75), kByte, 6, FXP_OVERFLOW_SATURATE, 2,
      "", 1},
-    // The bias of 2^31 becomes the largest number of 32 bits; plus 5 it wraps there, and what remains does in 8.
+    // The bias of 2^31 saturates in 32 bits. Adding 5 wraps there, and the cast into 8 bits wraps again.
     {"both steps wrap", kFarUp, kByte, 5, FXP_OVERFLOW_WRAP, 4, "+ww", 1},
 };
 
-TEST(CastStoredToContainer, TakesOneStepOrTwo)
+/// Casts one stored integer in place, through the containers of both types.
+Integer castElement(VarnexClientInterface& aClient, fxpDataTypeProp const& aOut, Integer const& aStored,
+                    fxpDataTypeProp const& aIn, fxpModeOverflow aOverflow)
+{
+    char element[32];
+    mpr::writeStoredInteger(element, aIn, aStored);
+    FixedPointCast(aClient, aOut, aIn, FXP_ROUND_NEAR, aOverflow).apply(element, element);
+    return mpr::storedInteger({element, aOut});
+}
+
+TEST(FixedPointCast, TakesOneStepOrTwo)
 {
     for (Case const& row : kCases) {
         SCOPED_TRACE(row.name);
         TargetClient client(micro32());
-        Integer value = row.stored;
-        castStoredToContainer(client, value, row.out, value, row.in, FXP_ROUND_NEAR, row.overflow);
-        EXPECT_EQ(int(value.asShort()), row.expected);
+        EXPECT_EQ(int(castElement(client, row.out, row.stored, row.in, row.overflow).asShort()), row.expected);
         EXPECT_EQ(client.events, row.events);
         EXPECT_EQ(client.constants.size(), row.constants);
     }
@@ -95,13 +104,6 @@ TEST(FixedPointCast, TreatsEachElementAsACastOfItsOwn)
             mpr::writeStoredInteger(expectedElement, out, expected);
             ASSERT_EQ(std::memcmp(element, expectedElement, fxpDataTypeProp_GetSize(&out)), 0);
         }
-        // An `Integer` may also lie outside the input type.
-        for (Integer const& stored : {min, max, max << 100}) {
-            Integer result;
-            cast.apply(result, stored);
-            ASSERT_TRUE(result ==
-                        (sameType(in, out) ? stored : castInSteps(single, out, stored, in, {rounding, overflow, 2})));
-        }
         ASSERT_EQ(client.events, single.events);
         ASSERT_EQ(client.constants, single.constants);
     }
@@ -128,9 +130,8 @@ struct ChunkReader final : FxpIdleClient {
 TEST(FixedPointCast, HandsWholeConstantsOfLongWordsToTheClient)
 {
     ChunkReader client;
-    Integer result;
-    castStoredToContainer(client, result, makeFixedPoint(true, 150), 1000, makeFixedPoint(true, 140, 0, 1.5),
-                          FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+    Integer result =
+        castElement(client, makeFixedPoint(true, 150), 1000, makeFixedPoint(true, 140, 0, 1.5), FXP_OVERFLOW_SATURATE);
     EXPECT_TRUE(result == 1500);
     ASSERT_EQ(client.constants.size(), 1u);
     EXPECT_TRUE(client.constants[0] >> client.constants[0].trailingZeros() == 3);
