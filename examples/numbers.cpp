@@ -1,0 +1,30 @@
+// Numbers: arrays of any word length, whose products and sums choose a type that loses nothing.
+
+#include <ktvarnex/ktvarnex.h>
+
+#include <cstdio>
+
+static void print(char const* aName, VARNEX::Number const& aNumber)
+{
+    std::printf("%-8s %3d bits:", aName, aNumber.getWordLength());
+    for (unsigned long index = 0; index < aNumber.getNumberOfElements(); ++index)
+        std::printf(" %8.4f", aNumber[index].getRWDoubleValue());
+    std::printf("\n");
+}
+
+int main()
+{
+    using ktvarnex::makeFixedPoint; // signed, word length, fixed exponent
+    using VARNEX::Number;
+    FxpClientWithReporting client(fxpProdHardware::getASICTypeHardware());
+
+    const double values[] = {1.5, -2.25, 3.0};
+    const Number x(values, makeFixedPoint(true, 100, -8), client, 3, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, false);
+    const Number squares = Number::arrayTimes(x, x);
+    const VARNEX::Cast toByte(makeFixedPoint(true, 8, -4), client, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+
+    print("x", x);
+    print("x * x", squares);
+    print("as bytes", toByte(squares));
+    std::printf("something saturated: %s\n", client.getOverFlowOccurred() ? "yes" : "no");
+}
