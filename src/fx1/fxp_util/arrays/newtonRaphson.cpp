@@ -11,6 +11,7 @@
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
+#include "util/diagnosticResults.h"
 
 #include <ktvarnex/dataTypeUtil/floatPromotion.h>
 #include <ktvarnex/dataTypeUtil/typeOperations.h>
@@ -24,9 +25,6 @@
 #include <limits>
 
 namespace {
-
-/// Frees the diagnostic of a step. The client has received the report, and the operation continues regardless.
-void ignore(tssvDiagnosticImpl* aDiagnostic) { tssvDiscardDiagnostic(aDiagnostic); }
 
 template <class Calc> Calc reciprocalOf(Calc aValue, unsigned int aIterations)
 {
@@ -64,16 +62,16 @@ public:
           fWorkType(makeFixedPoint(false, aInType.wordLength, 2 - aInType.wordLength)), fOne(quantized(1.0)),
           fTwo(quantized(2.0))
     {
-        ignore(fProduct.prepare(aBlock, fWorkType, fWorkType, fFractionType, fRounding, fOverflow));
-        ignore(fRefinement.prepare(aBlock, fWorkType, fWorkType, fWorkType, fRounding, fOverflow));
-        ignore(fSum.prepare(aBlock, fWorkType, fWorkType, fRounding, fOverflow));
+        discard(fProduct.prepare(aBlock, fWorkType, fWorkType, fFractionType, fRounding, fOverflow));
+        discard(fRefinement.prepare(aBlock, fWorkType, fWorkType, fWorkType, fRounding, fOverflow));
+        discard(fSum.prepare(aBlock, fWorkType, fWorkType, fRounding, fOverflow));
     }
 
     /// Returns the diagnostic of the final negation; those of all other steps are dropped.
     tssvDiagnosticImpl* apply(fxpScalarOversized& aResult, fxpScalarOversized aValue, unsigned int aIterations) const
     {
         const bool isNegative = fxp_FAT_IsNegative(&aValue, &fInType);
-        if (isNegative) ignore(fhpFsoUnaryMinus(fBlock, &aValue, &fInType, fOverflow, true));
+        if (isNegative) discard(fhpFsoUnaryMinus(fBlock, &aValue, &fInType, fOverflow, true));
 
         const bool isZero = loadBits(aValue) == 0;
         const int sign = isSigned(fInType);
@@ -87,9 +85,9 @@ public:
         fxpScalarOversized estimate = fOne;
         for (unsigned int step = 0; step < aIterations; ++step) {
             fxpScalarOversized product = {}, correction = fTwo;
-            ignore(fProduct.apply(product, estimate, aValue));
-            ignore(fSum.subtract(correction, product));
-            ignore(fRefinement.apply(estimate, estimate, correction));
+            discard(fProduct.apply(product, estimate, aValue));
+            discard(fSum.subtract(correction, product));
+            discard(fRefinement.apply(estimate, estimate, correction));
         }
         fxpDataTypeProp type = moveBinaryPoint(estimate, scale, aIterations == 1 && isZero);
         type.isSigned = std::uint32_t(sign);
@@ -101,13 +99,13 @@ private:
     fxpScalarOversized quantized(double aValue) const
     {
         fxpScalarOversized value = {};
-        ignore(fhpConvertRwvDbl2Fat(fBlock, &value, &fWorkType, aValue, fRounding, fOverflow));
+        discard(fhpConvertRwvDbl2Fat(fBlock, &value, &fWorkType, aValue, fRounding, fOverflow));
         return value;
     }
     void castTo(fxpScalarOversized& aOut, fxpDataTypeProp const& aOutType, fxpScalarOversized const& aIn,
                 fxpDataTypeProp const& aInType) const
     {
-        ignore(fhpFsoConvertFat2Fat(fBlock, &aOut, &aOutType, aIn, &aInType, fRounding, fOverflow));
+        discard(fhpFsoConvertFat2Fat(fBlock, &aOut, &aOutType, aIn, &aInType, fRounding, fOverflow));
     }
     /// Divides the estimate by 2^aScale and returns its new type.
     fxpDataTypeProp moveBinaryPoint(fxpScalarOversized& aEstimate, int aScale, bool aIsFirstOfZero) const
@@ -160,7 +158,7 @@ tssvDiagnosticImpl* fxpNRReciprocal(fxpBlockProperties* aBlock, void* aOut, fxpA
         for (std::uint64_t index = 0; index < aOutArray->numElements; ++index) {
             reader.next();
             fxpScalarOversized value = {};
-            ignore(last);
+            discard(last);
             last = aInvert(value, reader.real);
             fhpReformatFat2Thin(outputAddress(aOut, *aOutArray, index), &value, &outType);
             fxpLogUpdateMinMax(aBlock, &value, &outType);
@@ -176,8 +174,8 @@ tssvDiagnosticImpl* fxpNRReciprocal(fxpBlockProperties* aBlock, void* aOut, fxpA
     const auto invertIn = [&]<class Calc>(Calc) {
         return invertAll([&](fxpScalarOversized& aResult, fxpScalarOversized const& aValue) {
             const double result = asDouble(reciprocalOf(fatToRealWorld<Calc>(aValue, inType), aIterations));
-            ignore(fhpConvertRwvDbl2Fat(aBlock, &aResult, &outType, result, int(aChoices->rounding),
-                                        int(aChoices->overflow)));
+            discard(fhpConvertRwvDbl2Fat(aBlock, &aResult, &outType, result, int(aChoices->rounding),
+                                         int(aChoices->overflow)));
             return static_cast<tssvDiagnosticImpl*>(nullptr);
         });
     };

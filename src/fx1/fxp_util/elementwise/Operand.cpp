@@ -22,7 +22,8 @@ std::size_t Operand::openBuffer(std::uint64_t aIndex, std::size_t aCount)
         fRun = fBuffer;
         return most;
     }
-    // What another input or an overflow has left of the last run is not cast again.
+    // The last run may have been cut short by another input or an overflow. Its remaining elements are still in the
+    // buffer.
     if (aIndex >= fBufferEnd) {
         char const* const elements = elementAddress(fData, fArray, aIndex);
         fBufferStart = aIndex;

@@ -12,7 +12,7 @@
 
 /// How many elements are cast, or otherwise held in a buffer, at a time. A power of two.
 constexpr std::size_t kRunLength = 512;
-/// Holds so many real elements of any plain type.
+/// Holds `kRunLength` real elements of any plain type.
 using RunBuffer = char[kRunLength * sizeof(fxpScalarOversized)];
 
 /// Casts one value, and plans the cast if it is the first. Returns the diagnostic of either.
@@ -39,7 +39,7 @@ public:
 
     // One element at a time.
 
-    /// False behind the last element, whose value then stays.
+    /// Returns false past the last element; `real` and `imaginary` then keep their values.
     bool has(std::uint64_t aIndex) const { return aIndex < fArray.numElements; }
     /// Each reads a part of an element that the input has, and casts it.
     tssvDiagnosticImpl* readReal(std::uint64_t aIndex) { return read(real, elementAddress(fData, fArray, aIndex)); }
@@ -66,8 +66,8 @@ public:
     /// Whether a single element serves a longer output. Its runs repeat `real`, which must have been read.
     bool isRepeated() const { return fIsRepeated; }
 
-    /// Lets `run` begin at an index that is no lower than any before it. Returns how many elements lie there, at most
-    /// `aCount`: none if the cast of the first one has something to report.
+    /// Points `run()` at the element `aIndex`, which must not decrease from call to call. Returns how many elements can
+    /// be read there, at most `aCount`: none if the cast of the first one has something to report.
     std::size_t openRun(std::uint64_t aIndex, std::size_t aCount)
     {
         if (fCast || fIsRepeated) return openBuffer(aIndex, aCount);

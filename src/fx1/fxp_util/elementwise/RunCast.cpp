@@ -7,7 +7,8 @@
 bool RunCast::prepare(CastRoads& aRoads, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType,
                       std::uint64_t aCount)
 {
-    // Plain runs are faster for each value, but have to be looked up, and planned if the thread has forgotten them.
+    // Plain runs are faster for each value, but have to be looked up, and planned if they are not in the thread's
+    // cache.
     constexpr std::uint64_t kShort = 16;
     fOutType = &aOutType;
     fInType = &aInType;

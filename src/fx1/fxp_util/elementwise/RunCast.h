@@ -6,10 +6,10 @@
 #include <cstdint>
 #include <optional>
 
-/// Casts runs of neighbouring values, as far as there is nothing to report.
+/// Casts runs of contiguous values, up to the first one that would raise a report.
 class RunCast {
 public:
-    /// Not defaulted, which would have the constants of both roads cleared at every call of an operation.
+    /// A defaulted constructor would zero the constants of both roads at every call of an operation.
     RunCast() {} // NOLINT(modernize-use-equals-default)
 
     /// Chooses the road for `aCount` values in all, and returns whether there is one. The types are those of `aRoads`.

@@ -5,7 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 
-/// Writes the answers 1, 0 and -1 of logic and comparisons in any type, as far as the type holds them.
+/// Writes the answers 1, 0 and -1 of logic and comparisons as the nearest values of any type.
 class TruthWriter {
 public:
     explicit TruthWriter(fxpDataTypeProp const& aType) : fType(aType) {}

@@ -14,7 +14,7 @@ ArrayCheck checkNoBias(fxpArrayProp_tag const& aOut, fxpArrayProp_tag const& aIn
     return {aOut.dataType->bias != 0.0 || aIn.dataType->bias != 0.0, "_inputandoutputhavenonzerobias"};
 }
 
-/// The most negative value of a container stays as it is.
+/// The negation wraps: the most negative value of a container is returned unchanged.
 template <class Value> Value negated(Value aValue)
 {
     if constexpr (Plain<Value>::kIsFloating)

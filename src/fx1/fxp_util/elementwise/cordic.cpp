@@ -5,6 +5,7 @@
 #include "fx1/fxp_util/elementwise/cordicLanes.h"
 #include "fx1/fxp_util/elementwise/elementLoop.h"
 #include "type_basic/container.h"
+#include "type_basic/floatingModes.h"
 #include "util/FunctionRef.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/scalarConversions.h>
@@ -38,8 +39,7 @@ void checkAngle(fxpBlockProperties* aBlock, fxpScalarOversized const& aAngle, fx
 
 void checkFinite(fxpBlockProperties* aBlock, fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)
 {
-    throwFailedCheck(aBlock, "fxpCordic_inputisInforNaN",
-                     (isDoubleMode(aType) || isSingleMode(aType)) && !std::isfinite(aValue.FltPt));
+    throwFailedCheck(aBlock, "fxpCordic_inputisInforNaN", isDoubleOrSingle(aType) && !std::isfinite(aValue.FltPt));
 }
 
 /// An input, which counts as real whatever its flag says.
@@ -50,7 +50,7 @@ struct Input {
     }
     ArrayView view() const { return {data, array}; }
     Strided places() const { return realParts(data, array); }
-    /// Behind the last element, that one's value stays.
+    /// An index past the end returns the last element.
     fxpScalarOversized const& at(std::uint64_t aIndex)
     {
         reader.moveTo(aIndex);

@@ -2,13 +2,15 @@
 
 #include "fx1/fxp_util/scalar/SumPlan.h"
 #include "ownNames.h"
+#include "util/diagnosticResults.h"
 
 #include <algorithm>
 #include <cstdint>
 #include <numbers>
 
 /// CORDIC for one element of any type. Step i turns a vector by atan(2^-i), one way or the other, with two shifts and
-/// two additions, and books that angle. Rotation steers the angle toward 0; vectoring steers y toward 0.
+/// two additions, and adds that angle to an accumulator or subtracts it. Rotation steers the angle toward 0; vectoring
+/// steers y toward 0.
 ///
 /// Every operation is one of the scalar engine, which reports to the block's client. A diagnostic is thrown.
 
@@ -31,7 +33,7 @@ constexpr double kCordicPi = std::numbers::pi;
 /// False for a NaN too.
 inline bool isCordicAngle(double aAngle) { return aAngle >= -2 * kCordicPi && aAngle < 2 * kCordicPi; }
 
-/// Adds bits at the top. A stored integer that would outgrow the fat value gives up as many at the bottom.
+/// Adds most significant bits. If the word would exceed 128 bits, least significant bits are dropped to make room.
 inline void addIntegerBits(fxpDataTypeProp& aType, int aCount)
 {
     const int excess = isFloating(aType) ? 0 : std::max(aType.wordLength + aCount - FXP_MAX_BITS, 0);
@@ -68,12 +70,6 @@ inline fxpDataTypeProp fxpCordicVectorType(fxpDataTypeProp const& aYType)
     fxpDataTypeProp type = makeFixedPoint(true, aYType.wordLength, aYType.fixedExponent);
     addIntegerBits(type, isSigned(aYType) ? 2 : 3);
     return type;
-}
-
-/// Throws a diagnostic, if there is one.
-inline void throwIfAny(tssvDiagnosticImpl* aDiagnostic)
-{
-    if (aDiagnostic != nullptr) tssvThrowIExceptionFromDiagnostic(aDiagnostic, nullptr);
 }
 
 class CordicKernel {

@@ -25,7 +25,7 @@ struct IntegerArithmetic {
 
     static Mask less(Value aFirst, Value aSecond) { return (aFirst - aSecond) >> 63; }
     static Value zeroUnless(Mask aMask, Value aValue) { return aValue & aMask; }
-    // A flawed lane goes on computing, and may leave even 64 bits.
+    // A flawed lane goes on computing, and may overflow 64 bits, so these functions compute in unsigned integers.
     static Value negatedIf(Mask aMask, Value aValue)
     {
         return Value(std::uint64_t(aValue ^ aMask) - std::uint64_t(aMask));
@@ -71,7 +71,7 @@ template <class Calc> struct FloatingArithmetic {
     }
 };
 
-/// So many elements as stay in the processor's registers through all steps.
+/// A group of elements that is small enough to stay in the processor's registers through all steps.
 template <class Arithmetic, std::size_t kWidth> struct Group : Arithmetic {
     using Value = typename Arithmetic::Value;
     using Mask = typename Arithmetic::Mask;

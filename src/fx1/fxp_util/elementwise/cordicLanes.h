@@ -7,8 +7,8 @@
 #include <optional>
 
 /// The steps of `CordicKernel` on lanes: for binary-point types of up to 62 bits, or for doubles or singles throughout.
-/// The batch holds x in its real lanes and y in its imaginary ones. A lane of which the client would have to hear is
-/// marked, and its results mean nothing.
+/// The batch holds x in its real lanes and y in its imaginary ones. A lane that would raise a report is marked, and its
+/// results are meaningless.
 
 /// A fat value of such a type as a lane holds it.
 inline Lane laneOf(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)
@@ -26,7 +26,7 @@ std::optional<LaneProduct> cordicProduct(fxpDataTypeProp const& aType, fxpDataTy
 
 /// What the steps need, as lanes.
 struct CordicLaneSteps {
-    /// The weight 2^-i of every step is a normal single.
+    /// Up to this count, the factor 2^-i of every step is a normal number in single precision.
     static constexpr unsigned int kMostIterations = 127;
 
     /// Returns false when lanes can't hold the call.

@@ -41,7 +41,7 @@ static constexpr double kGains[] = {1.0,
                                     0.6072529350088816,
                                     0.6072529350088813};
 
-/// Entry i is the double nearest to atan(2^-i). Behind the last one, that is 2^-i itself.
+/// Entry i is the double nearest to atan(2^-i). For larger i that double is 2^-i itself.
 static constexpr double kAngles[] = {
     0.7853981633974483,     0.4636476090008061,     0.24497866312686414,    0.12435499454676144,
     0.06241880999595735,    0.031239833430268277,   0.015623728620476831,   0.007812341060101111,

@@ -14,18 +14,24 @@
 /// The frame of the element-wise operations: their checks, and the loop over their elements.
 ///
 /// An operation is written twice. Its general road computes one element of any type on fat values, and reports and logs
-/// it. Its plain loop computes a run of elements in machine types (plainLoops.h), and stops before an element of which
-/// the client would have to hear. Bits, reports and log never depend on the road.
+/// it. Its plain loop computes a run of elements in machine types (plainLoops.h), and stops before an element that
+/// would raise a report. Bits, reports and log never depend on the road.
 
-/// Nothing when the operation goes on, otherwise what it returns. An error that the block holds already stops it only
-/// after a failed check.
-inline std::optional<tssvDiagnosticImpl*> stopAtChecks(fxpBlockProperties* aBlock, char const* aOperation,
-                                                       std::initializer_list<ArrayCheck> aChecks)
+/// The outcome of checks: empty when the operation goes on, otherwise the value that it has to return.
+using Stop = std::optional<tssvDiagnosticImpl*>;
+
+/// An operation stops after a report if the client returned a diagnostic or holds an error.
+inline Stop stopAfterReport(fxpBlockProperties const* aBlock, tssvDiagnosticImpl* aDiagnostic)
+{
+    if (aDiagnostic == nullptr && !holdsError(aBlock)) return {};
+    return aDiagnostic;
+}
+
+/// Reports the failed checks. If none has failed the operation goes on, even if the block already holds an error.
+inline Stop stopAtChecks(fxpBlockProperties* aBlock, char const* aOperation, std::initializer_list<ArrayCheck> aChecks)
 {
     if (std::ranges::none_of(aChecks, &ArrayCheck::hasFailed)) return {};
-    tssvDiagnosticImpl* const diagnostic = reportFailedChecks(aBlock, aOperation, aChecks);
-    if (diagnostic == nullptr && !holdsError(aBlock)) return {};
-    return diagnostic;
+    return stopAfterReport(aBlock, reportFailedChecks(aBlock, aOperation, aChecks));
 }
 
 // The checks that many operations share.
@@ -84,7 +90,8 @@ bool walkElements(fxpBlockProperties const* aBlock, std::uint64_t aCount, std::i
     // A repeated input is cast, reported and logged once: by the general road, with the first element.
     const bool anyIsRepeated = std::ranges::any_of(aInputs, [](Operand* aIn) { return aIn->isRepeated(); });
     std::uint64_t generalEnd = !aIsPlain ? aCount : anyIsRepeated ? 1 : 0; // up to here the general road is taken
-    // Where overflows are dense, attempts at a run cost more than they save. The pause between them then grows.
+    // Where overflows are dense, attempts at a run cost more than they save. So the number of elements between two
+    // attempts doubles.
     constexpr std::size_t kWorthwhileRun = 8, kLongestPause = 256;
     std::size_t pause = 1;
     for (std::uint64_t index = 0; index < aCount;) {

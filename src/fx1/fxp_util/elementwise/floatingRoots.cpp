@@ -1,6 +1,7 @@
 #include "fx1/fxp_util/elementwise/plainLoops.h"
 #include "fx1/fxp_util/elementwise/rootCall.h"
 #include "fx1/fxp_util/loops/lanes.h"
+#include "util/diagnosticResults.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
 
@@ -87,21 +88,16 @@ fxpScalarOversized RootCall::quantized(double aValue, fxpDataTypeProp const& aTy
                                        fxpOperationChoices const& aChoices) const
 {
     fxpScalarOversized value = {};
-    tssvDiagnosticImpl* diagnostic =
-        fhpConvertRwvDbl2Fat(block, &value, &aType, aValue, int(aChoices.rounding), int(aChoices.overflow));
-    tssvDiscardDiagnostic(diagnostic);
+    discard(fhpConvertRwvDbl2Fat(block, &value, &aType, aValue, int(aChoices.rounding), int(aChoices.overflow)));
     return value;
 }
 
 fxpScalarOversized floatingRootOf(RootCall const& aCall, FloatingRoot aRoot, fxpScalarOversized const& aValue)
 {
     const double value = fhpConvertFat2RwvDbl(&aValue, &aCall.intermediateType);
-    if (aRoot.isReciprocal() && value <= 0.0) {
-        tssvDiagnosticImpl* diagnostic =
-            value == 0.0 ? FixPt_ReportDivisionByZero(aCall.block)
-                         : FixPt_ReportDiagnosticWarning(aCall.block, {kUtilComponent, "fxpSqrt_negativeinput"});
-        tssvDiscardDiagnostic(diagnostic);
-    }
+    if (aRoot.isReciprocal() && value <= 0.0)
+        discard(value == 0.0 ? FixPt_ReportDivisionByZero(aCall.block)
+                             : FixPt_ReportDiagnosticWarning(aCall.block, {kUtilComponent, "fxpSqrt_negativeinput"}));
     Double exact = {value};
     takeRoots(&exact, &exact, 1, aRoot, isSingleMode(aCall.intermediateType));
     fxpScalarOversized root = aCall.quantized(exact.value, aCall.outType);

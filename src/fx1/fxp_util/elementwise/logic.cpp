@@ -11,7 +11,7 @@
 
 namespace {
 
-/// Whether a value is true when it is not 0 as a machine value.
+/// Whether the truth of a value can be found by comparing its container with 0.
 bool hasPlainTruth(fxpDataTypeProp const& aType) { return isPlain(aType) && aType.bias == 0.0; }
 
 /// Gives 1 or 0 for each of at most `kRunLength` elements.

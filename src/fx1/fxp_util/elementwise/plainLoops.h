@@ -50,7 +50,7 @@ public:
     Bits mostNegative() const { return fSign; }
     Bits mostPositive() const { return Bits(fMask - fSign); }
 
-    /// Keeps the bits of the word and fills the container with its sign.
+    /// Truncates to the word length and sign-extends through the container.
     Value wrap(Bits aBits) const { return Value(((aBits & fMask) ^ fSign) - fSign); }
 
     /// Gives what a fat value would hold: no bits above the word, and no signalling NaN of a single.
@@ -108,7 +108,7 @@ template <class Overflows, class Compute>
 KTVARNEX_FOR_EACH_CPU static std::size_t loopOverLeading(std::size_t aCount, Overflows const& aOverflows,
                                                          Compute const& aCompute)
 {
-    // Only a search that doesn't stop at its first find is vectorised, so it goes piece by piece.
+    // The compiler can't vectorise a search that exits early, so each piece is searched to its end.
     constexpr std::size_t kPiece = 256;
     const Overflows overflows = aOverflows;
     const Compute compute = aCompute;
@@ -125,7 +125,7 @@ KTVARNEX_FOR_EACH_CPU static std::size_t loopOverLeading(std::size_t aCount, Ove
 }
 
 /// Calls `aCompute(index)` for each index below the count, and returns the count. A single element, as a simulation has
-/// at each time step, costs less than the call of a loop.
+/// at each time step, is computed inline, which is cheaper than calling the loop.
 template <class Compute> std::size_t computeAll(std::size_t aCount, Compute const& aCompute)
 {
     aCount == 1 ? aCompute(0) : loopOverAll(aCount, aCompute);

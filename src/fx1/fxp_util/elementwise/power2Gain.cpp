@@ -16,7 +16,7 @@
 namespace {
 
 constexpr Lane kLargestExponent = 1 << 30;
-/// How many exponents of an array are read at a time: few, since an overflow drops the rest.
+/// How many exponents of an array are read at a time: few, since those after an overflow have to be read again.
 constexpr std::size_t kBatch = 64;
 
 /// Whether 2^aExponent is a normal double. A product with it is then rounded once, as `ldexp` rounds it.
@@ -29,8 +29,8 @@ fxpDataTypeProp shifted(fxpDataTypeProp aType, std::int64_t aExponent, fxpDataTy
 {
     if (!isFixedPoint(aType)) return aType;
     if (aType.bias != 0.0) {
-        // An infinite bias would decide the sign of every result. So far above the output's word, all but 0 overflows
-        // already, and a longer shift changes nothing.
+        // An infinite bias would decide the sign of every result. The shift therefore stops 512 bits above the output's
+        // least significant bit, where every value but 0 overflows anyway.
         constexpr std::int64_t kFarthest = 512;
         const std::int64_t longest = kFarthest + aOutType.fixedExponent - std::ilogb(aType.bias);
         aExponent = std::min(aExponent, std::max<std::int64_t>(longest, 0));

@@ -2,7 +2,7 @@
 
 #include "fx1/fxp_util/elementwise/rootCall.h"
 #include "fx1/fxp_util/loops/lanes.h"
-#include "fx1/fxp_util/scalar/ProductPlan.h"
+#include "fx1/fxp_util/scalar/LazyProduct.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "mpr/exact/ExactValue.h"
@@ -105,7 +105,7 @@ public:
     {
     }
 
-    /// Logs the root. One that can't be computed is left as it is. Returns false when the operation has to stop.
+    /// Logs the root. If it can't be computed, `aRoot` is left unchanged. Returns false when the operation has to stop.
     bool find(fxpScalarOversized& aRoot, fxpScalarOversized aX)
     {
         if (fScheme.normalization.branch == NORM_REFUSED) return fStep(reportRefusal(fCall.block));
@@ -163,16 +163,12 @@ private:
         chunkShiftRightArith(&factor, &fType, 1);
         return multiply(fProduct, aY, aY, fType, factor, fType);
     }
-    /// Plans the product if it is the first of its kind.
-    bool multiply(std::optional<ProductPlan>& aPlan, fxpScalarOversized& aOut, fxpScalarOversized const& aFirst,
+    bool multiply(LazyProduct& aProduct, fxpScalarOversized& aOut, fxpScalarOversized const& aFirst,
                   fxpDataTypeProp const& aFirstType, fxpScalarOversized const& aSecond,
                   fxpDataTypeProp const& aSecondType)
     {
-        if (!aPlan &&
-            !fStep(aPlan.emplace(ProductPlan::Operation::multiply)
-                       .prepare(fCall.block, fType, aFirstType, aSecondType, fCall.rounding(), fCall.overflow())))
-            return false;
-        return fStep(aPlan->apply(aOut, aFirst, aSecond));
+        return fStep(aProduct.apply(fCall.block, aOut, fType, aFirst, aFirstType, aSecond, aSecondType,
+                                    fCall.rounding(), fCall.overflow()));
     }
     bool cast(fxpScalarOversized& aOut, fxpDataTypeProp const& aOutType, fxpScalarOversized const& aIn,
               fxpDataTypeProp const& aInType, fxpOperationChoices const& aChoices)
@@ -185,7 +181,7 @@ private:
     RootCall const& fCall;
     fxpDataTypeProp const &fType, &fFractionType;
     LoggedSteps& fStep;
-    std::optional<ProductPlan> fByFraction, fOfFraction, fProduct;
+    LazyProduct fByFraction, fOfFraction, fProduct;
 };
 
 /// The same steps on lanes.
@@ -193,8 +189,7 @@ class LaneReciprocalRoots {
 public:
     explicit LaneReciprocalRoots(Scheme const& aScheme) : fScheme(aScheme) {}
 
-    /// False when the types don't suit lanes, or when the constants overflow, of which the client hears for every
-    /// element.
+    /// False when the types don't suit lanes, or when a constant overflows, which has to be reported for every element.
     bool prepare()
     {
         fxpDataTypeProp const &type = fScheme.type, &fractionType = fScheme.normalization.type,
@@ -227,7 +222,7 @@ public:
         return fits;
     }
 
-    /// Computes the roots of the inputs before the first one of which the client has to hear, and returns their count.
+    /// Computes the roots of the inputs before the first one that raises a report, and returns their count.
     std::size_t find(Lane* aRoots, char const* aInputs, std::size_t aCount) const
     {
         fxpDataTypeProp const &inType = fScheme.inType, &fractionType = fScheme.normalization.type;
@@ -288,8 +283,8 @@ tssvDiagnosticImpl* writeFixedReciprocalRoots(RootCall const& aCall, unsigned in
         }
         fxpScalarOversized root = {};
         if (fxp_FAT_IsZero(&in.real, &inType)) {
-            step(FixPt_ReportDivisionByZero(
-                aCall.block)); // the element is written first, and a held error stops nothing
+            // A diagnostic stops the operation only after this element is written, and a held error doesn't stop it.
+            step(FixPt_ReportDivisionByZero(aCall.block));
             root = aCall.quantized(std::numeric_limits<double>::infinity(), aCall.outType);
         } else if (!(fxp_FAT_IsNegative(&in.real, &inType) ? step(reportNegativeInput(aCall.block))
                                                            : general.find(root, in.real) && step(nullptr))) {
@@ -300,7 +295,8 @@ tssvDiagnosticImpl* writeFixedReciprocalRoots(RootCall const& aCall, unsigned in
     };
 
     LaneReciprocalRoots lanes(scheme);
-    // What lies behind an overflow in a run is computed in vain, so runs are short at first and after each.
+    // The elements of a run that follow an overflow are computed in vain. So runs start short, and are short again
+    // after an overflow.
     constexpr std::size_t kShortestRun = 8;
     std::size_t longestRun = kShortestRun;
     const auto rootRun = [&](std::uint64_t aStart, std::size_t aCount) {

@@ -19,7 +19,7 @@ constexpr fxpOperationChoices kDefaultChoices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SA
 
 constexpr bool isKnown(fxpComparisonType aOperator) { return aOperator <= FXP_COMPARE_SIGN; }
 
-/// An unknown operator leaves the order, as the sign does.
+/// `FXP_COMPARE_SIGN` and unknown operators return the three-way code unchanged.
 constexpr int answerOf(fxpComparisonType aOperator, int aOrder)
 {
     switch (aOperator) {
@@ -100,7 +100,7 @@ tssvDiagnosticImpl* fxpCompare(fxpBlockProperties* aBlock, fxpComparisonType aOp
 
     const bool hasPlainLoop =
         !isComplex && isKnown(aOperator) && isPlain(*aCompareType) && isPlain(*aOutArray->dataType);
-    // The answers 1 and 0 are booleans as they are.
+    // A boolean output takes the answers 1 and 0 without conversion.
     const bool isDirect = isBoolean(*aOutArray->dataType) && aOperator != FXP_COMPARE_SIGN;
     if (hasPlainLoop && isDirect && isSingleStep(aBlock, *aOutArray, *aCompareType, *aFirstArray, *aSecondArray)) {
         comparePlain(static_cast<std::int8_t*>(aOut), aOperator, aFirst, aSecond, 1, *aCompareType);
@@ -123,7 +123,7 @@ tssvDiagnosticImpl* fxpCompare(fxpBlockProperties* aBlock, fxpComparisonType aOp
     };
     std::int8_t answer = 0;
     const auto compareElement = [&](std::uint64_t aIndex) {
-        // Behind two empty inputs the answer stays 0. Others keep their last values, and so their last answer.
+        // Past the ends of both inputs the last answer is repeated. It is 0 if both are empty.
         if (first.has(aIndex) || second.has(aIndex)) {
             if (!read(first, aFirstArray->dataType, aIndex) || !read(second, aSecondArray->dataType, aIndex) ||
                 !step(checkOperator(aBlock, aOperator)))

@@ -2,9 +2,7 @@
 
 #include "fx1/fxp_util/elementwise/elementLoop.h"
 
-#include <optional>
-
-/// What the three roots share: their arguments, their checks, and the way in floating point.
+/// What the three roots share: their arguments, their checks, and their computation in floating point.
 
 struct RootCall {
     /// Both arrays count as real, and the output is logged in its stored type.
@@ -21,7 +19,7 @@ struct RootCall {
     int overflow() const { return int(choices.overflow); }
     char* outAt(std::uint64_t aIndex) const { return outputAddress(out, outArray, aIndex); }
 
-    /// Quantises a real-world value. The client hears of an overflow, but its answer stops nothing.
+    /// Quantises a real-world value. An overflow is reported, but a diagnostic that the client returns is discarded.
     fxpScalarOversized quantized(double aValue, fxpDataTypeProp const& aType,
                                  fxpOperationChoices const& aChoices) const;
     fxpScalarOversized quantized(double aValue, fxpDataTypeProp const& aType) const
@@ -37,9 +35,8 @@ struct RootCall {
     fxpOperationChoices const& choices;
 };
 
-/// The checks of the square root and of its reciprocal. Nothing when the operation goes on, otherwise what it returns.
-std::optional<tssvDiagnosticImpl*> stopAtRootChecks(fxpBlockProperties* aBlock, fxpArrayProp_tag const& aOut,
-                                                    fxpArrayProp_tag const& aIn);
+/// The checks of the square root and of its reciprocal.
+Stop stopAtRootChecks(fxpBlockProperties* aBlock, fxpArrayProp_tag const& aOut, fxpArrayProp_tag const& aIn);
 
 tssvDiagnosticImpl* reportNegativeInput(fxpBlockProperties* aBlock);
 

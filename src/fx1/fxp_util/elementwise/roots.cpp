@@ -4,7 +4,7 @@
 #include "fx1/fxp_util/elementwise/plainLoops.h"
 #include "fx1/fxp_util/elementwise/rootCall.h"
 #include "fx1/fxp_util/loops/lanes.h"
-#include "fx1/fxp_util/scalar/ProductPlan.h"
+#include "fx1/fxp_util/scalar/LazyProduct.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "type_basic/container.h"
 
@@ -15,14 +15,9 @@
 
 namespace {
 
-/// Nothing when the operation goes on, otherwise what it returns.
-using Stop = std::optional<tssvDiagnosticImpl*>;
-
 Stop stopAtError(fxpBlockProperties* aBlock, resource_core::BaseMsgID const& aMessage)
 {
-    tssvDiagnosticImpl* const diagnostic = FixPt_ReportDiagnosticError(aBlock, aMessage);
-    if (diagnostic == nullptr && !holdsError(aBlock)) return {};
-    return diagnostic;
+    return stopAfterReport(aBlock, FixPt_ReportDiagnosticError(aBlock, aMessage));
 }
 
 Stop stopAtSize(fxpBlockProperties* aBlock, fxpArrayProp_tag const& aOut, fxpArrayProp_tag const& aIn)
@@ -134,11 +129,8 @@ private:
     }
     bool multiply(fxpScalarOversized& aSquare, fxpScalarOversized const& aRoot)
     {
-        if (!fSquare &&
-            !fStep(fSquare.emplace(ProductPlan::Operation::multiply)
-                       .prepare(fCall.block, fType, fCall.outType, fCall.outType, fCall.rounding(), fCall.overflow())))
-            return false;
-        return fStep(fSquare->apply(aSquare, aRoot, aRoot));
+        return fStep(fSquare.apply(fCall.block, aSquare, fType, aRoot, fCall.outType, aRoot, fCall.outType,
+                                   fCall.rounding(), fCall.overflow()));
     }
     bool subtract(fxpScalarOversized& aTotal, fxpScalarOversized const& aTerm)
     {
@@ -153,14 +145,14 @@ private:
     fxpDataTypeProp const& fType; ///< the intermediate one
     LoggedSteps fStep;
     CastRoads fCast;
-    std::optional<ProductPlan> fSquare; ///< planned for the first square, which most calls never take
+    LazyProduct fSquare;
 };
 
-/// What the bit search gives where an intermediate type of up to 64 bits holds every square exactly: an integer square
-/// root.
+/// An integer square root. It gives the result of the bit search if the intermediate type has at most 64 bits and holds
+/// every square exactly.
 struct IntegerRoot {
-    int up;                ///< the square of a stored root is shifted left so far into the intermediate type
-    std::uint64_t largest; ///< stored root
+    int up;                ///< the square of a stored root is shifted left by this count into the intermediate type
+    std::uint64_t largest; ///< the largest stored integer of the output
     fxpModeRounding rounding;
 
     static std::optional<IntegerRoot> of(RootCall const& aCall)
@@ -178,7 +170,8 @@ struct IntegerRoot {
     {
         const std::uint64_t input = std::uint64_t(aInput);
         std::uint64_t root = std::min(std::uint64_t(std::int64_t(std::sqrt(double(Unsigned(aInput >> up))))), largest);
-        // As a double, a long input just below a square can become that square. The opposite can't happen.
+        // Conversion to double can round a long input up to a perfect square, so the root may be 1 too large. It is
+        // never too small.
         if constexpr (sizeof(Unsigned) == sizeof(double)) root -= root * root > input >> up;
         if (!canRoundUp(rounding) || root == largest) return Lane(root);
 
@@ -210,7 +203,8 @@ tssvDiagnosticImpl* writeFixedRoots(RootCall const& aCall)
 
     Operand cast(aCall.block, aCall.in, aCall.inArray, type, aCall.choices);
     const auto rootRun = [&](std::uint64_t aStart, std::size_t aCount) {
-        // The search takes negative inputs, and zeros while there is a log: one that only the cast made zero is logged.
+        // Negative inputs go to the bit search. So do zeros while values are logged, because a true zero is not logged
+        // but an input that the cast rounded to zero is.
         const std::uint64_t least = logsValues(aCall.block), greatest = mpr::maxStored<std::uint64_t>(type);
         alignas(64) Lanes lanes;
         aCount = withPlainInteger(type, [&, roots = &lanes[0], run = cast.run(), rootOf = *root](auto aPlain) {

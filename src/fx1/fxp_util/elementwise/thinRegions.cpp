@@ -25,7 +25,7 @@ unsigned int fxpGetU32BitRegion(void const* aThin, fxpDataTypeProp const* aType,
     const bool isNegative = isThinNegative(aThin, *aType);
     if (aRegion > topRegion(length)) return isNegative ? ~0U : 0;
 
-    // A word of one region is cut to its length. A longer one is only completed, from its sign bit up.
+    // A word of up to 32 bits is masked to its length. A longer one is not masked, only sign-extended when negative.
     Uint128 bits = readContainer(aThin, length);
     if (length <= 32) bits &= lowBits(length);
     if (isNegative) bits |= ~lowBits(length <= 32 ? length : length - 1);

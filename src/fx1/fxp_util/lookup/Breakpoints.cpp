@@ -10,7 +10,7 @@
 
 namespace lookup {
 
-/// The type, with a longer word if it doesn't reach up to a stored integer.
+/// Returns the type, with its word lengthened if necessary to hold the stored integer `aLargest`.
 static fxpDataTypeProp widenedFor(Integer const& aLargest, fxpDataTypeProp const& aType)
 {
     if (aLargest <= mpr::maxStored<Integer>(aType)) return aType;

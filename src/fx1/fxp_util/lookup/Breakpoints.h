@@ -33,7 +33,8 @@ public:
     /// Compares an input that needs no cast, or has had it, with an element of the vector.
     bool isBelow(fxpScalarOversized const& aKey, std::uint64_t aIndex) const;
 
-    // After `setSpacing`. In fixed point these values are exact: their types are as much longer as they need to be.
+    // These two need `setSpacing` first. In fixed point these values are exact: their types are as much longer as they
+    // need to be.
 
     /// aIndex * spacing, of `offsetType`.
     fxpScalarOversized offset(std::uint64_t aIndex) const;

@@ -6,6 +6,8 @@
 #include "fx1/fxp_util/lookup/unlimitedSteps.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
+#include "type_basic/floatingModes.h"
+#include "util/diagnosticResults.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/comparison.h>
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
@@ -21,7 +23,7 @@ static constexpr fxpDataTypeProp kCounterType = makeFixedPoint(false, 32);
 
 static bool goesOn(fxpBlockProperties* aBlock, tssvDiagnosticImpl* aDiagnostic)
 {
-    if (aDiagnostic != nullptr) tssvThrowIExceptionFromDiagnostic(aDiagnostic, nullptr);
+    throwIfAny(aDiagnostic);
     return !holdsError(aBlock);
 }
 
@@ -37,19 +39,6 @@ static bool cast(std::optional<CastPlan>& aPlan, fxpBlockProperties* aBlock, fxp
 {
     return goesOn(aBlock, aPlan ? nullptr : aPlan.emplace().prepare(aBlock, aTo, aFrom, aRounding, aOverflow)) &&
            goesOn(aBlock, aPlan->apply(aValue, aValue));
-}
-
-/// The same for a quotient.
-static bool divide(std::optional<ProductPlan>& aPlan, fxpBlockProperties* aBlock, fxpScalarOversized& aOut,
-                   fxpDataTypeProp const& aOutType, fxpScalarOversized const& aDividend,
-                   fxpDataTypeProp const& aDividendType, fxpScalarOversized const& aDivisor,
-                   fxpDataTypeProp const& aDivisorType, int aRounding, int aOverflow)
-{
-    tssvDiagnosticImpl* diagnostic = nullptr;
-    if (!aPlan)
-        diagnostic = aPlan.emplace(ProductPlan::Operation::divide)
-                         .prepare(aBlock, aOutType, aDividendType, aDivisorType, aRounding, aOverflow);
-    return goesOn(aBlock, diagnostic) && goesOn(aBlock, aPlan->apply(aOut, aDividend, aDivisor));
 }
 
 static bool fitsSingle(fxpDataTypeProp const& aType) { return fxpDataTypeFitsInFloatSingle(&aType); }
@@ -145,14 +134,14 @@ bool GeneralPrelookup::locateAtEnd(Position& aPosition)
 {
     const fxpScalarOversized end = fBreakpoints[fRequest.last];
     bool isAtLast = false;
-    if (!fHasSameTypes && (isDoubleMode(fInType) || isSingleMode(fInType)) &&
-        (isSingleMode(fBreakpointType) || isHalf(fBreakpointType))) {
+    if (!fHasSameTypes && isDoubleOrSingle(fInType) && isSingleOrHalf(fBreakpointType)) {
         constexpr double kTolerance = 2e-16;
         isAtLast = fInput.FltPt - end.FltPt < kTolerance;
     } else {
         fxpScalarOversized key;
         if (!castInput(key)) return false;
-        // Every larger input saturates to the type's largest value, so there the cast doesn't tell.
+        // Every larger input saturates to the type's largest value, so for a last breakpoint at that value the uncast
+        // input has to be compared too.
         const bool mayHaveSaturated = holdsStoredInteger(fBreakpointType) &&
                                       storedInteger(end, fBreakpointType) == mpr::maxStored<Integer>(fBreakpointType);
         isAtLast = fxp_FAT_ValueCompareSameDT(&key, &end, &fBreakpointType) == 0 &&
@@ -197,17 +186,18 @@ bool GeneralPrelookup::locateEvenlyInFixedPoint(Position& aPosition, std::uint64
         return mpr::compare(storedInteger(aQuotient, type), type.fixedExponent, Int128(fRequest.last), 0);
     };
     fxpScalarOversized quotient;
-    if (!divide(fIndexQuotient[isSigned(type)], fRequest.block, quotient, type, distance.value, distance.type,
-                fBreakpoints.spacing, fBreakpoints.spacingType, FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP))
-        return false;
+    const auto divide = [&](LazyQuotient& aQuotient, fxpModeRounding aRounding, fxpModeOverflow aOverflow) {
+        return goesOn(fRequest.block,
+                      aQuotient.apply(fRequest.block, quotient, type, distance.value, distance.type,
+                                      fBreakpoints.spacing, fBreakpoints.spacingType, aRounding, aOverflow));
+    };
+    if (!divide(fIndexQuotient[isSigned(type)], FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP)) return false;
 
     const int order = compareWithLast(quotient);
     aPosition = order < 0 ? Position::inside : Position::beyondLast;
     if (order == 0) {
         // Only the ceiling tells whether a remainder was dropped.
-        if (!divide(fIndexCeiling[isSigned(type)], fRequest.block, quotient, type, distance.value, distance.type,
-                    fBreakpoints.spacing, fBreakpoints.spacingType, FXP_ROUND_CEIL, FXP_OVERFLOW_SATURATE))
-            return false;
+        if (!divide(fIndexCeiling[isSigned(type)], FXP_ROUND_CEIL, FXP_OVERFLOW_SATURATE)) return false;
         if (compareWithLast(quotient) <= 0) aPosition = Position::atLast;
     }
     if (order >= 0) return true;
@@ -298,8 +288,9 @@ GeneralPrelookup::Difference GeneralPrelookup::widthOf(std::uint64_t aIndex) con
 
 void GeneralPrelookup::setFractionToOne() { fhpFatSetOne(fRequest.fractionType, &fFraction); }
 
-/// Evaluates `aFormula(Point{}, Calc{})` in the precisions that the types ask for, a half counting as a single. Single
-/// breakpoints have their own terms in single, and with a single input too, everything.
+/// Evaluates `aFormula(Point{}, Calc{})` in the precisions that the types ask for, a half counting as a single. With
+/// single breakpoints, the terms that contain only breakpoints are computed in single. If the input is single too,
+/// everything is.
 template <class Formula> void GeneralPrelookup::setAllFloatingFraction(Formula const& aFormula)
 {
     double value = isDoubleOrScaledDouble(*fRequest.breakpointArray.loggingDataType) ? aFormula(double{}, double{})
@@ -390,9 +381,10 @@ bool GeneralPrelookup::divideIntoFraction(Difference aDividend, Difference aDivi
     if (fRequest.subtractionType != nullptr && isFloating(*fRequest.fractionType) && !isFloating(aDividend.type) &&
         !isFloating(aDivisor.type) && aDividend.type.slopeAdjustmentFactor == aDivisor.type.slopeAdjustmentFactor)
         aDividend.type.slopeAdjustmentFactor = aDivisor.type.slopeAdjustmentFactor = 1.0;
-    return divide(fFractionQuotient[isSigned(aDividend.type)], fRequest.fractionBlock, fFraction,
-                  *fRequest.fractionType, aDividend.value, aDividend.type, aDivisor.value, aDivisor.type,
-                  fRequest.choices.rounding, FXP_OVERFLOW_SATURATE);
+    fxpBlockProperties* const block = fRequest.fractionBlock;
+    return goesOn(block, fFractionQuotient[isSigned(aDividend.type)].apply(
+                             block, fFraction, *fRequest.fractionType, aDividend.value, aDividend.type, aDivisor.value,
+                             aDivisor.type, fRequest.choices.rounding, FXP_OVERFLOW_SATURATE));
 }
 
 } // namespace lookup

@@ -2,7 +2,7 @@
 
 #include "fx1/fxp_util/lookup/Breakpoints.h"
 #include "fx1/fxp_util/lookup/prelookupRequest.h"
-#include "fx1/fxp_util/scalar/ProductPlan.h"
+#include "fx1/fxp_util/scalar/LazyProduct.h"
 #include "fx1/fxp_util/scalar/SumPlan.h"
 
 #include <optional>
@@ -21,10 +21,10 @@ public:
     void read(PrelookupElement const& aElement);
     /// Writes the index only for an input inside the range.
     bool locate(PrelookupElement const& aElement, Position& aPosition, std::uint64_t& aIndex);
-    /// The first breakpoint that equals the input, or the index behind the last.
+    /// The first breakpoint that equals the input, or the last index + 1 if none does.
     std::uint64_t findEqual() const;
     bool isAbove(std::uint64_t aIndex) const;
-    /// Whether the breakpoint behind `aIndex` is at least as near as that one.
+    /// Whether breakpoint `aIndex` + 1 is at least as near to the input as breakpoint `aIndex`.
     bool isNearerToNext(std::uint64_t aIndex) const;
 
     bool computeFraction(std::uint64_t aIndex);
@@ -72,7 +72,7 @@ private:
     std::optional<CastPlan> fToBreakpointType, fFromPreviousType, fToIndexType, fToPreviousType;
     OperandCasts fSearchCasts, fFractionCasts;
     // One plan for an unsigned difference and one for a signed one.
-    std::optional<ProductPlan> fIndexQuotient[2], fIndexCeiling[2], fFractionQuotient[2];
+    LazyQuotient fIndexQuotient[2], fIndexCeiling[2], fFractionQuotient[2];
     std::optional<CastPlan> fOffsetCast[2];
     std::optional<SumPlan> fRemainder[2];
 };

@@ -3,6 +3,8 @@
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "mpr/exact/ExactValue.h"
+#include "type_basic/floatingModes.h"
+#include "util/diagnosticResults.h"
 
 #include <ktvarnex/type_basic/thinValue.h>
 
@@ -15,7 +17,8 @@ namespace lookup {
 static constexpr fxpDataTypeProp kWholeIndexType = makeFixedPoint(false, 32);
 static constexpr fxpOperationChoices kFloorAndWrap = {FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP, 2};
 
-/// An index that is no whole number is recorded as its dimension. The index-only dimensions count from here.
+/// An index that is no whole number is recorded as its dimension. Index-only dimension j is recorded as this constant +
+/// j.
 static constexpr unsigned int kFirstIndexOnlyProblem = 1000;
 
 static void recordFirst(int& aRecord, unsigned int aProblem)
@@ -31,14 +34,15 @@ static bool isFloatingButNotWhole(void const* aIndex, fxpDataTypeProp const& aTy
     return !(value >= 0.0 && value < 0x1p64 && double(std::uint64_t(value)) == value);
 }
 
-/// An index towards zero, modulo 2^32.
+/// Truncates an index towards zero and takes it modulo 2^32.
 static std::uint64_t truncatedIndex(double aIndex)
 {
     if (aIndex >= 0.0 && aIndex < 0x1p32) return std::uint32_t(aIndex);
     return std::uint64_t(mpr::castDouble(aIndex, kWholeIndexType, FXP_ROUND_ZERO, FXP_OVERFLOW_WRAP).value);
 }
 
-/// An element in whole units of a word, rounded down. The result of a NaN or a huge value is one that no word holds.
+/// Returns an element as a stored integer of `aWord`, rounded down. A NaN or a huge value gives a result outside every
+/// word's range.
 static std::int64_t flooredTo(PlainFormat const& aWord, PlainFormat const& aFormat, char const* aElement)
 {
     if (!aFormat.isDouble() && aFormat.exponent == aWord.exponent) return aFormat.stored(aElement);
@@ -195,8 +199,7 @@ bool IndexStage::movesUp(Dimension const& aDimension, std::uint64_t aIndex) cons
         return fRequest.inputs.isBelowMinimum(fraction.element, fraction.kind, fraction.dimension);
     };
     if (fRequest.interpolation == kInterpNearest) {
-        tssvDiagnosticImpl* diagnostic = reportEvent(fRequest.block, aDimension.half.event);
-        tssvDiscardDiagnostic(diagnostic);
+        discard(reportEvent(fRequest.block, aDimension.half.event));
         fxpScalarOversized value;
         fhpReformatThin2Fat(&value, fraction.type, fraction.element);
         return fxp_FAT_ValueCompareAnyDT(&value, fraction.type, &aDimension.half.value, fraction.type) >= 0 &&

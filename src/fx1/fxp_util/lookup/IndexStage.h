@@ -39,7 +39,7 @@ public:
     bool next();
     /// The bytes from the start of the table to the selected element, or to the lowest corner of the cell.
     std::size_t offset() const { return fOffset * fRequest.tableElementSize; }
-    /// Of a method that interpolates.
+    /// The levels are filled only by a method that interpolates.
     Level const* levels() const { return fLevels.data(); }
 
 private:
@@ -87,7 +87,7 @@ private:
     bool movesUp(Dimension const& aDimension, std::uint64_t aIndex) const;
     bool selectSlice(Input& aInput);
 
-    /// Calls with up to so many dimensions don't allocate.
+    /// Calls with up to 30 dimensions don't allocate.
     template <class Element> using PerDimension = boost::container::small_vector<Element, 30>;
 
     IndexRequest const& fRequest;

@@ -95,7 +95,7 @@ private:
     }
 
     char const* const fData;
-    std::uint64_t fAheadEnd = 0; ///< the index behind the elements that have been searched for
+    std::uint64_t fAheadEnd = 0; ///< the index of the first element that has not been searched for
     std::array<double, kAhead> fAheadInputs;
     std::array<std::uint64_t, kAhead> fAheadResults;
 };

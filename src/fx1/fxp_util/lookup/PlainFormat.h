@@ -9,8 +9,9 @@
 
 namespace lookup {
 
-/// How the plain loops read and write elements: doubles, and binary-point words of up to 32 bits. A double holds every
-/// value of these types exactly. Making a format costs a few instructions, so a call for one element can afford it.
+/// How the plain loops read and write elements: doubles, and binary-point types of up to 32 bits, which this folder
+/// calls words. A double holds every value of these types exactly. Making a format costs a few instructions, so a call
+/// for one element can afford it.
 class PlainFormat {
 public:
     static bool isWord(fxpDataTypeProp const& aType)
@@ -23,13 +24,13 @@ public:
         return isWord(aType) || (isDoubleMode(aType) && isBinaryPoint(aType) && aType.fixedExponent == 0);
     }
 
-    /// The bytes of an element of a type that suits.
+    /// Returns the size of an element in bytes. `suits(aType)` must hold.
     static unsigned int sizeOf(fxpDataTypeProp const& aType)
     {
         return isDoubleMode(aType) ? 8 : aType.wordLength <= 8 ? 1 : aType.wordLength <= 16 ? 2 : 4;
     }
 
-    /// The type suits. The overflow mode only goes into `range`.
+    /// `suits(aType)` must hold. The overflow mode is only passed on to `range`.
     explicit PlainFormat(fxpDataTypeProp const& aType, fxpModeOverflow aOverflow = FXP_OVERFLOW_SATURATE)
         : size(sizeOf(aType))
     {

@@ -229,7 +229,7 @@ private:
     double fEnd = std::numeric_limits<double>::infinity();
     double fSpacing = 0.0;
 
-    // Of words.
+    // Used only when the input and the breakpoints are words.
     double fPerFinerUnit = 1.0;
     fxpModeRounding fRounding = FXP_ROUND_FLOOR;
     bool fIsQuotientShort = true;

@@ -153,6 +153,19 @@ mpr::ExactValue complementOf(fxpScalarOversized const& aFraction, fxpDataTypePro
     return {mpr::roundTo(complement, type.fixedExponent, FXP_ROUND_FLOOR), type};
 }
 
+/// Whether the slope adjustment and the bias of the values can be applied in the result's type. A fixed-point type has
+/// to hold both exactly: an integer type would turn the slope adjustment 1.5 into 1.
+bool canRescale(StepSettings const& aSettings)
+{
+    fxpDataTypeProp const& type = aSettings.resultType;
+    const auto holds = [&](double aConstant) {
+        const fxpScalarOversized value = quantizeToFat(type, aConstant, FXP_ROUND_FLOOR, FXP_OVERFLOW_SATURATE).value;
+        return fhpConvertFat2RwvDbl(&value, &type) == aConstant;
+    };
+    return isFloating(type) ||
+           (isBinaryPoint(type) && holds(aSettings.valueType.slopeAdjustmentFactor) && holds(aSettings.valueType.bias));
+}
+
 /// (1 - f) * y0 + f * y1. Both products and their sum wrap or saturate, and nothing is logged.
 class WeightedForm final : public Form {
 public:
@@ -161,13 +174,14 @@ public:
     bool prepare() override
     {
         StepSettings const& s = fSettings;
-        if (hasSlopeOrBias(s.valueType) && isDoubleOrSingle(s.fractionType)) {
+        const bool mayRescale = hasSlopeOrBias(s.valueType) && isDoubleOrSingle(s.fractionType);
+        if (mayRescale && canRescale(s)) {
             fValueType = toBinaryPoint(s.valueType);
             if (!fRescaling.emplace(s, fGoesOn).prepare()) return false;
         }
         // An unsigned type with a positive bias doesn't hold the products, which reach down to 0.
         if (isFixedPoint(s.resultType) && !isSigned(s.resultType) && s.resultType.bias > 0.0 &&
-            isFixedPoint(s.fractionType))
+            (isFixedPoint(s.fractionType) || mayRescale))
             fSumType.bias = 0.0;
         if (!hasExactValues(s.fractionType) &&
             !fGoesOn(fComplement.prepare(s.block, s.fractionType, s.fractionType, fRounding, fOverflow)))
@@ -226,10 +240,9 @@ std::unique_ptr<Form> chooseForm(StepSettings const& aSettings, Progress& aGoesO
     if (isDoubleOrScaledDouble(result) || (isHalf(result) && !isFloating(value)))
         return std::make_unique<FloatingForm<double, double, double>>(aSettings, aGoesOn);
 
-    const auto isShortFloat = [](fxpDataTypeProp const& aType) { return isSingleMode(aType) || isHalf(aType); };
-    if ((isShortFloat(fraction) || isFixedPoint(fraction)) && (isShortFloat(value) || isFixedPoint(value)))
+    if ((isSingleOrHalf(fraction) || isFixedPoint(fraction)) && (isSingleOrHalf(value) || isFixedPoint(value)))
         return std::make_unique<FloatingForm<float, float, float>>(aSettings, aGoesOn);
-    if (isDoubleMode(fraction) && isShortFloat(value))
+    if (isDoubleMode(fraction) && isSingleOrHalf(value))
         return std::make_unique<FloatingForm<float, double, float>>(aSettings, aGoesOn);
     return std::make_unique<FloatingForm<double, double, float>>(aSettings, aGoesOn);
 }

@@ -3,6 +3,7 @@
 #include "fx1/fxp_util/lookup/Progress.h"
 #include "fx1/fxp_util/scalar/ProductPlan.h"
 #include "fx1/fxp_util/scalar/SumPlan.h"
+#include "type_basic/floatingModes.h"
 
 #include <ktvarnex/fx1/fxp_util/lookup/interpolationTypes.h>
 
@@ -13,13 +14,13 @@ namespace lookup {
 /// Everything that decides how one level of an interpolation computes. What it refers to must outlive the step.
 struct StepSettings {
     fxpBlockProperties* block;
-    fxpBlockProperties* intermediateBlock; ///< hears of the sum of the fixed-point form, and logs products and sums
+    fxpBlockProperties* intermediateBlock; ///< gets the reports of the fixed-point sum; logs products and sums
     fxpDataTypeProp const& valueType;      ///< of y0 and y1
     fxpDataTypeProp const& fractionType;
     fxpDataTypeProp const& resultType;
     fxpDataTypeProp const& productType;    ///< of f * (y1 - y0)
     fxpDataTypeProp const& operandType;    ///< into which y0 and y1 are cast before they are subtracted
-    fxpDataTypeProp const& differenceType; ///< as which the bits of these operands are subtracted
+    fxpDataTypeProp const& differenceType; ///< in which the operands' bits are subtracted, without a cast
     fxpOperationChoices const& choices;
     HowLinInterp method;
     bool isWeighted;
@@ -41,8 +42,6 @@ public:
 
 /// Whether a step may leave out a type's slope adjustment and bias, to apply them once to its result.
 inline bool hasSlopeOrBias(fxpDataTypeProp const& aType) { return isFixedPoint(aType) && !isBinaryPoint(aType); }
-
-inline bool isDoubleOrSingle(fxpDataTypeProp const& aType) { return isDoubleMode(aType) || isSingleMode(aType); }
 
 /// Applies the slope adjustment and the bias of table values to a result that was computed without them. Both
 /// constants, the product and the sum have the result's type.

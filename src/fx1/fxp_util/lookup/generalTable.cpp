@@ -3,6 +3,7 @@
 #include "fx1/fxp_util/lookup/search.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
+#include "type_basic/floatingModes.h"
 
 namespace lookup {
 
@@ -58,8 +59,6 @@ bool GeneralAxis::hasWidth(Bracket const& aBracket) const
     const fxpScalarOversized low = fBreakpoints[aBracket.low], high = fBreakpoints[aBracket.high];
     return fxp_FAT_ValueCompareSameDT(&low, &high, &fBreakpoints.type()) != 0;
 }
-
-static bool isSingleOrHalf(fxpDataTypeProp const& aType) { return isSingleMode(aType) || isHalf(aType); }
 
 GeneralStage::GeneralStage(TableRequest const& aRequest, fxpDataTypeProp const& aTableType, Dimension const& aDimension,
                            bool aIsFloating, LoggedSteps& aSteps)

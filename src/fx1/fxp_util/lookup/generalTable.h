@@ -12,7 +12,7 @@ namespace lookup {
 class GeneralAxis {
 public:
     GeneralAxis(TableRequest const& aRequest, Dimension const& aDimension, LoggedSteps& aSteps);
-    /// Comes first, and once.
+    /// Must be called once, before any other member.
     bool prepare(TableRequest const& aRequest);
 
     void read(std::uint64_t aIndex) { fhpReformatThin2Fat(&fInput, &fInType, inputAddress(fIn, aIndex)); }
@@ -49,7 +49,7 @@ public:
     /// `aIsFloating`: some type of the whole lookup is floating.
     GeneralStage(TableRequest const& aRequest, fxpDataTypeProp const& aTableType, Dimension const& aDimension,
                  bool aIsFloating, LoggedSteps& aSteps);
-    /// Comes first, and once.
+    /// Must be called once, before any other member.
     bool prepare();
 
     Value read(char const* aElement) const { return readAs(aElement, fTableType, fTableType); }
@@ -58,7 +58,7 @@ public:
 
     bool convert(Value& aOut, Value const& aTableValue) const { return fSteps(fCast.apply(aOut, aTableValue), aOut); }
     bool quantize(Value& aOut, double aValue) const;
-    /// Between two breakpoints that differ.
+    /// The two breakpoints of the bracket must differ.
     bool interpolate(Value& aOut, Value const& aY0, Value const& aY1, GeneralAxis const& aAxis,
                      Bracket const& aBracket) const;
 

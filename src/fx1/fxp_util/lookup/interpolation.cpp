@@ -4,6 +4,7 @@
 #include "fx1/fxp_util/lookup/IndexStage.h"
 #include "fx1/fxp_util/lookup/LazyCast.h"
 #include "fx1/fxp_util/lookup/plainLevels.h"
+#include "fx1/fxp_util/loops/fastRoads.h"
 
 #include <ktvarnex/client/instrumentation.h>
 #include <ktvarnex/type_basic/thinValue.h>
@@ -123,7 +124,7 @@ tssvDiagnosticImpl* fxpKFInterpND(InputInfo& aInputs, unsigned long const* aStri
                                   .lastIndices = aLastIndices,
                                   .levelStrides = aLevelStrides,
                                   .levelLastIndices = aLevelLastIndices,
-                                  .tableElementSize = partsOf(*aTableArray) * aTableArray->elementSize,
+                                  .tableElementSize = bytesPerElement(*aTableArray),
                                   .indexWork = aIndexWork,
                                   .fractionWork = aFractionWork,
                                   .interpolation = aInterpolation,
@@ -140,7 +141,7 @@ tssvDiagnosticImpl* fxpKFInterpND(InputInfo& aInputs, unsigned long const* aStri
 
     const std::size_t outSize = aOutArray->elementSize;
     const Walk walk = {indices, aTable, static_cast<char*>(aOut) + (aStartsAtSecond ? outSize : 0),
-                       (aSkipsEveryOther ? 2 : 1) * partsOf(*aOutArray) * outSize, aCount};
+                       (aSkipsEveryOther ? 2 : 1) * bytesPerElement(*aOutArray), aCount};
     fxpArrayProp_tag const* const intermediate = orOutput(aInputs.getArrayPropIntermediate());
     fxpOperationChoices const& choices = *aInputs.getOperationChoices();
     if (interpolates) {

@@ -26,7 +26,7 @@ public:
         fQuotientUp = (fIsProductFirst ? tableUp : fractionBits) - fBreakpointUp;
         fProductUp = tableUp - fractionBits;
 
-        // u - x0 is less than x1 - x0, but for one unit of a coarser input to whose grid x0 is rounded.
+        // u - x0 is less than x1 - x0, except that rounding x0 to a coarser input type can add one unit of that type.
         const auto positive = [](std::int64_t aValue) { return std::max<std::int64_t>(aValue, 0); };
         const bool isInputCoarser = fBreakpointUp < 0;
         const std::int64_t dividendBits = positive(widthBits + fBreakpointUp) + isInputCoarser + positive(fQuotientUp) +
@@ -36,13 +36,14 @@ public:
         fBits = std::max({dividendBits, widthBits + positive(-fQuotientUp), productBits + positive(fProductUp + 1)});
     }
 
-    /// With x0 <= u < x1 in binary-point types, no step has a magnitude of more bits, and the term has one bit less.
+    /// With x0 <= u < x1 in binary-point types, the magnitude of every step fits in this many bits, and that of the
+    /// term in one bit less.
     std::int64_t bitsNeeded() const { return fBits; }
 
     /// The term in units of the output. The breakpoints differ.
     template <class Int> Int term(Int const& aY0, Int const& aY1, Int const& aU, Int const& aX0, Int const& aX1) const
     {
-        // An unsigned table that falls has the magnitude of its term rounded.
+        // Where an unsigned table falls, the magnitude of the term is rounded and then negated.
         const Int sign = 1 - 2 * int(!fIsTableSigned & (aY1 < aY0));
         const Int rise = (aY1 - aY0) * sign, run = aU - rescale(aX0, fBreakpointUp, fRounding), width = aX1 - aX0;
         const Int quotient = scaledQuotient(fIsProductFirst ? rise * run : run, width, fQuotientUp, fDivisionRounding);

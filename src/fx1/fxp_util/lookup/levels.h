@@ -12,7 +12,8 @@ namespace lookup {
 
 /// What stays the same for all elements of a call.
 struct LevelsRequest {
-    /// Of level 0 or of the levels above it, with the block of the top level. `aValueType` replaces the values' own.
+    /// Returns the settings of level 0, or of the levels above it, with the top level's block. A non-null `aValueType`
+    /// replaces the type of the values.
     StepSettings stepSettings(bool aIsHigher, fxpDataTypeProp const* aValueType = nullptr) const
     {
         fxpArrayProp_tag const& difference = aIsHigher ? higherDifference : firstDifference;

@@ -193,7 +193,7 @@ private:
                    multiply(term, aFraction, aUpper, aStep.valueExponent, fExponent) && holds(term) &&
                    !__builtin_add_overflow(aLower, term, &aLower) && holds(aLower);
 
-        // The direction of a table is hard to predict, so it is a factor and not a branch.
+        // The processor can't predict whether a table rises or falls, so the direction is a factor and not a branch.
         const Value sign = 1 - 2 * Value(aStep.subtractsSmaller & (aUpper < aLower));
         Value first = aLower, second = aUpper;
         const int operandUp = aStep.valueExponent - aStep.operandExponent;

@@ -38,7 +38,8 @@ struct Dimension {
     ArrayView in, breakpoints;
 };
 
-/// The indices of the breakpoints around an input. They are equal where an end value holds.
+/// The indices of the breakpoints around an input. They are equal at and beyond the ends, unless the lookup
+/// extrapolates.
 struct Bracket {
     std::uint64_t low = 0, high = 0;
     bool extrapolates = false;

@@ -5,6 +5,7 @@
 #include "fx1/fxp_util/lookup/unlimitedSteps.h"
 #include "fx1/fxp_util/scalar/CastPlan.h"
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
+#include "util/diagnosticResults.h"
 
 #include <ktvarnex/client/typeLookup.h>
 #include <ktvarnex/fx1/fxp_util/lookup/interpolation.h>
@@ -24,12 +25,7 @@ namespace {
 
 enum class Wave { sine, cosine };
 
-void discard(tssvDiagnosticImpl* aDiagnostic)
-{
-    if (aDiagnostic != nullptr) tssvDiscardDiagnostic(aDiagnostic);
-}
-
-/// The quarters of a revolution as numbers of some kind: real-world values, or units of the angle type.
+/// The quarters of a revolution as numbers of either kind: real-world values, or units of the angle type.
 template <class Number> struct Quarters {
     /// Mirrors an angle of (-1, 1) revolution into the first quarter of the sine, and returns whether the table's value
     /// has to be negated.

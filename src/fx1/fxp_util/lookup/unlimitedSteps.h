@@ -9,7 +9,7 @@
 #include <type_traits>
 
 /// Steps that round to the grid of a type but are not limited to its range. An interpolation is made of these, and only
-/// its result is fitted. `Int` is `Integer`, or a machine integer that the caller knows to be long enough.
+/// its result wraps or saturates. `Int` is `Integer`, or a machine integer that the caller knows to be long enough.
 namespace lookup {
 
 inline Integer storedInteger(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)

@@ -6,6 +6,7 @@
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "ownNames.h"
+#include "util/diagnosticResults.h"
 
 #include <ktvarnex/dataTypeUtil/typeOperations.h>
 #include <ktvarnex/fx1/fxp_util/scalar/fatTests.h>
@@ -24,8 +25,6 @@
 namespace {
 
 constexpr int kRounding = FXP_ROUND_CONVERGENT, kOverflow = FXP_OVERFLOW_SATURATE;
-
-void throwIfStopped(tssvDiagnosticImpl* aDiagnostic) { tssvThrowIExceptionFromDiagnostic(aDiagnostic, nullptr); }
 
 /// Returns a binary-point type, limited to 128 bits by dropping its least significant bits.
 fxpDataTypeProp makeLimited(bool aIsSigned, int aWordLength, int aExponent)
@@ -101,7 +100,7 @@ void castDoubleToBestFso(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, f
         aOutType = makeFixedPoint(isNegative, (isPowerOfTwo ? 1 : kDoubleDigits) + isNegative);
         aOutType.fixedExponent = fxpBestPrecisionExponent(aValue, &aOutType);
     }
-    throwIfStopped(fhpConvertRwvDbl2Fat(aBlock, &aOut, &aOutType, aValue, kRounding, kOverflow));
+    throwIfAny(fhpConvertRwvDbl2Fat(aBlock, &aOut, &aOutType, aValue, kRounding, kOverflow));
     if (isFixedPoint(aOutType)) fsoShrinkWordLength(&aOutType, &aOut, true);
 }
 
@@ -121,8 +120,8 @@ void addFsoToBestFso(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpDa
                                        fhpConvertFat2RwvDbl(&aSecond, &aSecondType));
     const Shrunk first = asBinaryPoint(aFirst, aFirstType), second = asBinaryPoint(aSecond, aSecondType);
     aOutType = sumType(first, second);
-    throwIfStopped(fhpFsoConvertFat2Fat(aBlock, &aOut, &aOutType, first.value, &first.type, kRounding, kOverflow));
-    throwIfStopped(fhpFsoAccumPos(aBlock, &aOut, &aOutType, second.value, &second.type, kRounding, kOverflow));
+    throwIfAny(fhpFsoConvertFat2Fat(aBlock, &aOut, &aOutType, first.value, &first.type, kRounding, kOverflow));
+    throwIfAny(fhpFsoAccumPos(aBlock, &aOut, &aOutType, second.value, &second.type, kRounding, kOverflow));
 }
 
 void addDoubleToBestFso(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpDataTypeProp& aOutType, double aFirst,
@@ -158,8 +157,8 @@ void mulFsoBestFso(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpData
     aOutType = makeLimited(isSigned(first.type) || isSigned(second.type), length, first.lowest() + second.lowest());
     aOutType.slopeAdjustmentFactor = first.type.slopeAdjustmentFactor * second.type.slopeAdjustmentFactor;
     splitSlope(aOutType.slopeAdjustmentFactor, aOutType.fixedExponent);
-    throwIfStopped(fhpFsoMultiply(aBlock, &aOut, &aOutType, first.value, &first.type, second.value, &second.type,
-                                  kRounding, kOverflow));
+    throwIfAny(fhpFsoMultiply(aBlock, &aOut, &aOutType, first.value, &first.type, second.value, &second.type, kRounding,
+                              kOverflow));
 }
 
 void mulDoubleFsoToBestFso(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpDataTypeProp& aOutType,
@@ -180,12 +179,12 @@ void divFsoBestFso(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpData
     if (!isFixedPointOrBoolean(aFirstType) || !isFixedPointOrBoolean(aSecondType)) {
         const double quotient =
             fhpConvertFat2RwvDbl(&aFirst, &aFirstType) / fhpConvertFat2RwvDbl(&aSecond, &aSecondType);
-        throwIfStopped(fhpConvertRwvDbl2Fat(aBlock, &aOut, &aOutType, quotient, kRounding, kOverflow));
+        throwIfAny(fhpConvertRwvDbl2Fat(aBlock, &aOut, &aOutType, quotient, kRounding, kOverflow));
         return;
     }
     const Shrunk first(aFirst, aFirstType), second(aSecond, aSecondType);
-    throwIfStopped(fhpFsoDivide(aBlock, &aOut, &aOutType, first.value, &first.type, second.value, &second.type,
-                                kRounding, kOverflow));
+    throwIfAny(fhpFsoDivide(aBlock, &aOut, &aOutType, first.value, &first.type, second.value, &second.type, kRounding,
+                            kOverflow));
 }
 
 } // namespace pseudoFloat
@@ -233,7 +232,7 @@ void FXP::simOnlyLagrange(fxpBlockProperties* aBlock, void* aOut, void const* aF
     } else {
         const double value = firstWeight * fhpConvertFat2StoredIntegerDbl(&first, &type) +
                              secondWeight * fhpConvertFat2StoredIntegerDbl(&second, &type);
-        throwIfStopped(fhpConvertRwvDbl2Fat(aBlock, &out, &type, value, FXP_ROUND_NEAR_CV, FXP_OVERFLOW_SATURATE));
+        throwIfAny(fhpConvertRwvDbl2Fat(aBlock, &out, &type, value, FXP_ROUND_NEAR_CV, FXP_OVERFLOW_SATURATE));
     }
     fhpReformatFat2Thin(aOut, &out, &type);
 }

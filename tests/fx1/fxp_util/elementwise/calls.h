@@ -24,7 +24,7 @@ namespace ElementwiseTest {
 
 enum class Layout { packed, gaps, pointers };
 
-/// Elements in memory of exactly their size, where a sanitizer sees the first step beside them.
+/// Elements in memory of exactly their size, so that a sanitizer catches any access outside them.
 struct Array {
     fxpDataTypeProp type = s(8);
     bool isComplex = false;

@@ -35,7 +35,7 @@ Strings checksOf(Operation const& aOperation)
     }
 }
 
-/// The IDs that a client hears who lets all checks pass.
+/// Returns the IDs that are reported to a client that lets all checks pass.
 Strings reportsOf(Call const& aCall, Placed& aOut)
 {
     const DiagnosticRecorder recorder;

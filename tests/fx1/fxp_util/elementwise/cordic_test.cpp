@@ -82,7 +82,7 @@ Wides storedIn(Array const& aArray)
     return values;
 }
 
-/// Signed, with so many more integer bits.
+/// Returns the signed type with `aBits` more integer bits.
 fxpDataTypeProp grown(fxpDataTypeProp const& aType, int aBits)
 {
     const int length = std::min(aType.wordLength + aBits, 128);
@@ -288,7 +288,7 @@ TEST(Cordic, AgreesOnAllRoads)
             call.second = holding(in, {5});
             if (job >= Job::arctangent) expectRoadsToAgree(call);
         }
-    // A call of one element has a way of its own.
+    // A call with one element takes a separate code path.
     for (auto const& [in, table, out, iterations] : kTypes) {
         const Array together = CordicCall(Job::exponential, holding(in, angles), {}, table, out, iterations)
                                    .run(Temper::lenient, Layout::pointers)

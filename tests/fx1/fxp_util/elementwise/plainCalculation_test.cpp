@@ -1,109 +1,58 @@
-#include "fx1/fxp_util/elementwise/calls.h"
+#include "fx1/fxp_util/elementwise/plainSteps.h"
 
-#include <boost/multiprecision/cpp_int.hpp>
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <cstring>
 
 // Each operation against its definition in wide integers, under all fourteen pairs of modes: with all pairs of values
 // of short types, and with values at the ends and in the middle of long ones. Bits, reports and log must agree.
 
 namespace {
 using namespace ElementwiseTest;
-using Wide = boost::multiprecision::int512_t;
-using Values = std::vector<Wide>;
+using namespace StepTest;
 
-Wide power(int aExponent) { return Wide(1) << aExponent; }
-Wide least(fxpDataTypeProp const& aType) { return isSigned(aType) ? -power(aType.wordLength - 1) : 0; }
-Wide greatest(fxpDataTypeProp const& aType) { return least(aType) + power(aType.wordLength) - 1; }
-Wide lowBitsOf(Wide const& aValue, int aCount) { return (aValue % power(aCount) + power(aCount)) % power(aCount); }
-Wide wrapped(Wide const& aValue, fxpDataTypeProp const& aType)
+/// All stored integers of a short type, and ten of a long one.
+Wides samplesOf(fxpDataTypeProp const& aType)
 {
-    return lowBitsOf(aValue - least(aType), aType.wordLength) + least(aType);
-}
-
-Array arrayOf(fxpDataTypeProp const& aType, Values const& aValues, bool aIsComplex = false)
-{
-    Array array = {aType, aIsComplex};
-    for (Wide const& value : aValues) {
-        const Wide bits = value < 0 ? value + power(128) : value;
-        for (std::size_t byte = 0; byte < array.partSize(); ++byte)
-            array.bytes.push_back(char(unsigned(bits >> (8 * byte) & 0xFF)));
-    }
-    return array;
-}
-
-Values valuesOf(fxpDataTypeProp const& aType)
-{
-    Values values;
+    Wides values;
     if (aType.wordLength <= 5) {
-        for (Wide value = least(aType); value <= greatest(aType); ++value) values.push_back(value);
+        for (Wide value = smallestOf(aType); value <= largestOf(aType); ++value) values.push_back(value);
         return values;
     }
-    for (Wide const& value : Values{least(aType), least(aType) + 1, -6, -1, 0, 1, 6, greatest(aType) / 3,
-                                    greatest(aType) / 2 + 1, greatest(aType)})
+    for (Wide const& value : Wides{smallestOf(aType), smallestOf(aType) + 1, -6, -1, 0, 1, 6, largestOf(aType) / 3,
+                                   largestOf(aType) / 2 + 1, largestOf(aType)})
         values.push_back(wrapped(value, aType));
     return values;
 }
 
-/// Computes what a call should give, and tells its own block of the reports and the values to log.
-class Definition {
+/// Computes what a call should give, and the log that it should leave.
+class Definition : public PlainSteps {
 public:
-    Definition(Call const& aCall, fxpBlockProperties& aBlock) : fCall(aCall), fType(aCall.out.type), fBlock(aBlock) {}
+    explicit Definition(Call const& aCall) : PlainSteps(aCall.choices), fCall(aCall), fType(aCall.out.type) {}
 
     /// The output after the call.
-    Values operator()(Values aOut, std::array<Values, 3> const& aIn)
+    Wides operator()(Wides aOut, std::array<Wides, 3> const& aIn)
     {
         if (fCall.operation.collapses()) return {collapse(aIn[0])};
         for (std::size_t index = 0; index < aOut.size(); ++index) {
-            const auto at = [&](std::size_t aInput) { return aIn[aInput].empty() ? 0 : aIn[aInput][index]; };
+            const auto at = [&](std::size_t aInput) { return aIn[aInput].empty() ? Wide() : aIn[aInput][index]; };
             aOut[index] = element(index, aOut[index], at(0), at(1), at(2));
         }
         return aOut;
     }
 
 private:
-    Wide fit(Wide const& aValue, fxpDataTypeProp const& aType)
-    {
-        if (aValue >= least(aType) && aValue <= greatest(aType)) return aValue;
-        fxpLogStruct_tag& log = *fBlock.getFxpClientProp()->getFxpLogs();
-        const bool wraps = fCall.choices.overflow == FXP_OVERFLOW_WRAP;
-        ++(wraps ? log.overflows : log.saturations);
-        return wraps ? wrapped(aValue, aType) : std::clamp(aValue, least(aType), greatest(aType));
-    }
-    static Wide scale(Wide const& aValue, int aUp, fxpModeRounding aRounding)
-    {
-        if (aUp >= 0) return aValue * power(aUp);
-        const Wide rest = lowBitsOf(aValue, -aUp), floor = (aValue - rest) / power(-aUp), half = power(-aUp - 1);
-        switch (aRounding) {
-        case FXP_ROUND_ZERO: return floor + (rest != 0 && aValue < 0);
-        case FXP_ROUND_NEAR: return floor + (rest >= half);
-        case FXP_ROUND_CEIL: return floor + (rest != 0);
-        case FXP_ROUND_NEAR_CV: return floor + (rest > half || (rest == half && aValue > 0));
-        case FXP_ROUND_CONVERGENT: return floor + (rest > half || (rest == half && floor % 2 != 0));
-        default: return floor;
-        }
-    }
-    Wide cast(Wide const& aValue, int aExponent, fxpDataTypeProp const& aType)
-    {
-        return fit(scale(aValue, aExponent - aType.fixedExponent, fCall.choices.rounding), aType);
-    }
     Wide castInput(Wide const& aValue, std::size_t aInput = 0)
     {
         return cast(aValue, fCall.in[aInput].type.fixedExponent, fType);
     }
-    Wide logged(Wide const& aValue)
-    {
-        fxpLogUpdateMinMaxSc(&fBlock, arrayOf(fType, {aValue}).bytes.data(), &fType);
-        return aValue;
-    }
+    Wide logged(Wide const& aValue) { return log(aValue, fType); }
     Wide truth(int aSign) const
     {
-        return std::clamp(scale(aSign, -fType.fixedExponent, FXP_ROUND_NEAR), least(fType), greatest(fType));
+        return std::clamp(rescaled(aSign, -fType.fixedExponent, FXP_ROUND_NEAR), smallestOf(fType), largestOf(fType));
     }
 
-    /// The operator in the operation's name.
+    /// Applies the operator that the operation's name contains.
     Wide combine(Wide const& aFirst, Wide const& aSecond) const
     {
         Operation const& operation = fCall.operation;
@@ -114,7 +63,7 @@ private:
         return operation.family == Family::logic ? bits : wrapped(bits, fType);
     }
 
-    Wide collapse(Values aValues)
+    Wide collapse(Wides aValues)
     {
         const Family family = fCall.operation.family;
         for (Wide& value : aValues)
@@ -149,7 +98,7 @@ private:
             return cast(lowBitsOf(lowBitsOf(aFirst, inType.wordLength), int(fCall.high) + 1) >> fCall.low, 0, fType);
         case Family::deadZone: {
             const Wide in = castInput(aFirst), lower = castInput(aSecond, 1), upper = castInput(aThird, 2);
-            return fit(in > upper ? in - upper : in < lower ? in - lower : 0, fType);
+            return fit(in > upper ? in - upper : in < lower ? in - lower : Wide(), fType);
         }
         case Family::gain: return logged(cast(aFirst, inType.fixedExponent + int(aSecond), fType));
         case Family::abs: return logged(castInput(abs(aFirst)));
@@ -160,7 +109,6 @@ private:
 
     Call const& fCall;
     fxpDataTypeProp const& fType;
-    fxpBlockProperties& fBlock;
 };
 
 struct TypePair {
@@ -178,9 +126,9 @@ TEST_P(ElementwiseDefinition, HoldsUnderAllModes)
     const Operation operation = GetParam();
     for (auto const& [outType, inType] : kTypePairs) {
         // Each value of the output's type meets each of the input's, as the output's content and as a second input.
-        const Values outValues = valuesOf(outType), inValues = valuesOf(inType);
-        Values out;
-        std::array<Values, 3> in;
+        const Wides outValues = samplesOf(outType), inValues = samplesOf(inType);
+        Wides out;
+        std::array<Wides, 3> in;
         for (Wide const& outValue : outValues)
             for (Wide const& inValue : inValues) {
                 out.push_back(outValue);
@@ -196,8 +144,8 @@ TEST_P(ElementwiseDefinition, HoldsUnderAllModes)
             call.compareType = outType;
             call.low = modes % 3 * unsigned(inType.wordLength) / 3;
             call.high = std::min(call.low + modes * 5, 127U);
-            Values before = out;
-            std::array<Values, 3> inputs = in;
+            Wides before = out;
+            std::array<Wides, 3> inputs = in;
             if (operation.collapses()) {
                 before = {outValues[1]};
                 inputs[0].assign(&in[0][modes], &in[0][modes + 2 + modes * modes % 11]);
@@ -206,17 +154,17 @@ TEST_P(ElementwiseDefinition, HoldsUnderAllModes)
             if (isGain)
                 for (std::size_t index = 0; index < out.size(); ++index)
                     inputs[1][index] = int(index / inValues.size() % 8) - 4;
-            call.out = arrayOf(outType, before, isComplex);
-            call.in = {arrayOf(inType, inputs[0], isComplex), arrayOf(isGain ? s(8) : outType, inputs[1]),
-                       arrayOf(inType, inputs[2])};
+            call.out = storing(outType, before, isComplex);
+            call.in = {storing(inType, inputs[0], isComplex), storing(isGain ? s(8) : outType, inputs[1]),
+                       storing(inType, inputs[2])};
 
-            TestBlock block, expected;
-            fxpLogStruct_Init(&block, 1, false);
-            fxpLogStruct_Init(&expected, 1, false);
+            TestBlock block;
+            block.log().logMode = 1;
+            Definition expected(call);
             Placed result(call.out, Layout::packed);
             ASSERT_EQ(call.run(&block, result), nullptr) << call;
-            ASSERT_EQ(result.bytes, arrayOf(outType, Definition(call, expected)(before, inputs)).bytes) << call;
-            ASSERT_EQ(textOf(block.log()), textOf(expected.log())) << call;
+            ASSERT_EQ(result.bytes, storing(outType, expected(before, inputs)).bytes) << call;
+            ASSERT_EQ(textOf(block.log()), textOf(expected.block.log())) << call;
         }
     }
 }

@@ -17,7 +17,7 @@
 #include <string>
 #include <vector>
 
-/// For the tests of roots and CORDIC: fixed-point steps in integers without an end, and what a call leaves behind.
+/// The reference arithmetic of the element-wise tests, in unlimited integers, and a record of all effects of a call.
 namespace StepTest {
 
 using ElementwiseTest::Array;
@@ -46,6 +46,30 @@ inline Wide shiftedDown(Wide const& aValue, int aCount)
     return aValue >= 0 ? aValue >> aCount : -((-aValue - 1) >> aCount) - 1;
 }
 
+/// Multiplies by 2^aUp and rounds. The simplest rounding is floor.
+inline Wide rescaled(Wide const& aValue, int aUp, fxpModeRounding aRounding)
+{
+    if (aUp >= 0) return aValue * powerOfTwo(aUp);
+    const Wide floor = shiftedDown(aValue, -aUp), rest = aValue - floor * powerOfTwo(-aUp), half = powerOfTwo(-aUp - 1);
+    switch (aRounding) {
+    case FXP_ROUND_ZERO: return floor + int(rest != 0 && aValue < 0);
+    case FXP_ROUND_NEAR: return floor + int(rest >= half);
+    case FXP_ROUND_CEIL: return floor + int(rest != 0);
+    case FXP_ROUND_NEAR_CV: return floor + int(rest > half || (rest == half && aValue > 0));
+    case FXP_ROUND_CONVERGENT: return floor + int(rest > half || (rest == half && floor % 2 != 0));
+    default: return floor;
+    }
+}
+
+inline Wide lowBitsOf(Wide const& aValue, int aCount)
+{
+    return aValue - shiftedDown(aValue, aCount) * powerOfTwo(aCount);
+}
+inline Wide wrapped(Wide const& aValue, fxpDataTypeProp const& aType)
+{
+    return lowBitsOf(aValue - smallestOf(aType), aType.wordLength) + smallestOf(aType);
+}
+
 /// Computes with stored integers, and counts overflows and logs as a block would.
 struct PlainSteps {
     explicit PlainSteps(fxpOperationChoices const& aChoices) : choices(aChoices) { block.log().logMode = 1; }
@@ -53,29 +77,22 @@ struct PlainSteps {
     Wide fit(Wide const& aValue, fxpDataTypeProp const& aType) { return fit(aValue, aType, choices.overflow); }
     Wide fit(Wide const& aValue, fxpDataTypeProp const& aType, fxpModeOverflow aOverflow)
     {
-        const Wide least = smallestOf(aType), greatest = largestOf(aType), count = greatest - least + 1;
+        const Wide least = smallestOf(aType), greatest = largestOf(aType);
         if (aValue >= least && aValue <= greatest) return aValue;
         if (aOverflow == FXP_OVERFLOW_SATURATE) return FixPt_CountSaturation(&block), aValue < 0 ? least : greatest;
         FixPt_CountOverflow(&block);
-        return ((aValue - least) % count + count) % count + least;
+        return wrapped(aValue, aType);
     }
-    /// Of aValue * 2^aExponent.
+    /// Rounds aValue * 2^aExponent into a type, and wraps or saturates it.
     Wide cast(Wide const& aValue, int aExponent, fxpDataTypeProp const& aType)
     {
         return cast(aValue, aExponent, aType, choices);
     }
     Wide cast(Wide const& aValue, int aExponent, fxpDataTypeProp const& aType, fxpOperationChoices const& aChoices)
     {
-        const int drop = aType.fixedExponent - aExponent;
-        if (drop <= 0) return fit(aValue * powerOfTwo(-drop), aType, aChoices.overflow);
-        const Wide floor = shiftedDown(aValue, drop), rest = aValue - floor * powerOfTwo(drop),
-                   half = powerOfTwo(drop - 1);
-        const bool goesUp[] = {rest != 0 && aValue<0, rest >= half, rest != 0, false, false, rest> half ||
-                                   (rest == half && aValue > 0),
-                               rest > half || (rest == half && floor % 2 != 0)};
-        return fit(floor + int(goesUp[aChoices.rounding]), aType, aChoices.overflow);
+        return fit(rescaled(aValue, aExponent - aType.fixedExponent, aChoices.rounding), aType, aChoices.overflow);
     }
-    /// Of a double from 1/2 to 8 in magnitude.
+    /// Quantises a double whose magnitude lies between 1/2 and 8.
     Wide constant(double aValue, fxpDataTypeProp const& aType, fxpOperationChoices const& aChoices = kNearest)
     {
         return cast(std::int64_t(std::ldexp(aValue, 53)), -53, aType, aChoices);
@@ -86,9 +103,9 @@ struct PlainSteps {
     TestBlock block;
 };
 
-inline Array storing(fxpDataTypeProp const& aType, Wides const& aStored)
+inline Array storing(fxpDataTypeProp const& aType, Wides const& aStored, bool aIsComplex = false)
 {
-    Array array = {aType};
+    Array array = {aType, aIsComplex};
     for (Wide const& stored : aStored) {
         const Wide bits = stored < 0 ? stored + powerOfTwo(128) : stored;
         for (std::size_t byte = 0; byte < array.partSize(); ++byte)
@@ -124,7 +141,8 @@ inline Values valuesOf(Array const& aArray)
     return values;
 }
 
-/// All integers of a short range; of a long one its ends, and so many others of all magnitudes.
+/// Returns all integers of a short range. Of a long range it returns `aCount` values: the ends, and random ones of all
+/// magnitudes.
 inline Wides samples(Wide const& aLeast, Wide const& aGreatest, int aCount)
 {
     Wides values;
@@ -145,7 +163,7 @@ inline Wides samples(Wide const& aLeast, Wide const& aGreatest, int aCount)
 /// How the client of a call behaves. The last two stop at the third saturation.
 enum class Temper { absent, strict, lenient, logging, holding, stopping };
 
-/// What a call leaves behind.
+/// Everything that a test can observe of a call.
 struct Outcome {
     Array out;
     std::string log = {};

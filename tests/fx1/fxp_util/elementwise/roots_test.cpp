@@ -108,7 +108,7 @@ TEST(Sqrt, FindsTheBitsOfThePlainSearch)
             expectSteps(RootCall(Root::plain, storing(types.in, inputs), types.intermediate, types.out, choices), roots,
                         steps);
 
-            // A call of one element has a way of its own.
+            // A call with one element takes a separate code path.
             for (Wide const& input : {inputs[0], inputs[1], inputs[2], inputs.back()}) {
                 PlainSteps alone(choices);
                 const Wide root = searchRoot(alone, types, input);

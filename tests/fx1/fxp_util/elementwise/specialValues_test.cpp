@@ -9,7 +9,8 @@
 #include <limits>
 #include <memory>
 
-// What wide integers don't show: floating and biased types, expanded and empty inputs, and the scalar forms.
+// The cases that the comparison with wide integers doesn't cover: floating and biased types, expanded and empty inputs,
+// and the scalar forms.
 
 namespace {
 using Reals = std::vector<double>;
@@ -34,7 +35,7 @@ std::string textOf(Reals const& aValues)
     return text.str();
 }
 
-/// A NaN isn't counted.
+/// Returns how many values the block has logged, NaNs excepted.
 unsigned int loggedCount(fxpBlockProperties const& aBlock)
 {
     fxpLogStruct_tag const& log = *aBlock.getFxpClientProp()->getFxpLogs();

@@ -85,12 +85,20 @@ TEST(TwoPointStep, GivesTheRealWorldValueOfAScaledTableInEveryMixOfTypes)
                         << textOf(out) << ", " << textOf(fraction) << ", " << textOf(difference);
                 }
 
-    // Neither product reaches the bias.
-    CastBlock block;
-    const InterpolationCall biased = {
-        .tableType = u(8, 0, 1, 40), .fractionType = u(8, -7), .interpolation = kInterpWeighted};
-    EXPECT_EQ(biased.between(48, 60, 0.5, &block), 54);
-    EXPECT_EQ(block.heard(), Events());
+    const struct {
+        fxpDataTypeProp table, out;
+        double y0, y1, middle;
+    } weighted[] = {{u(8, 0, 1, 40), u(8, 0, 1, 40), 48, 60, 54}, // both products lie below the bias
+                    {s(16, 0, 1.5), s(32), 300, 600, 450},        // the output's type doesn't hold the slope adjustment
+                    {s(16, 2, 1.5), s(16, 2, 1.5), 300, 600, 450}}; // nor does the table's own type
+    for (auto const& [tableType, out, y0, y1, middle] : weighted)
+        for (fxpDataTypeProp const& fraction : {u(8, -7), kDoubleType}) {
+            CastBlock block;
+            const InterpolationCall call = {
+                .tableType = tableType, .outType = out, .fractionType = fraction, .interpolation = kInterpWeighted};
+            EXPECT_EQ(call.between(y0, y1, 0.5, &block), middle) << textOf(tableType) << ", " << textOf(fraction);
+            EXPECT_EQ(block.heard(), Events()) << textOf(tableType) << ", " << textOf(fraction);
+        }
 }
 
 TEST(TwoPointStep, ComputesASingleResultInThePrecisionsOfItsOperands)

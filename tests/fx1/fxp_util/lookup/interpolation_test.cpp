@@ -202,23 +202,23 @@ TEST(Interpolation, StopsAtADiagnosticOrAHeldErrorOfEitherBlock)
 /// A table of binary-point types, interpolated in exact fractions that are rounded step by step.
 struct ExactInterpolation {
     /// Wraps or saturates a value on the type's grid.
-    Big fit(Big const& aValue, fxpDataTypeProp const& aType, bool aIsSilent = false)
+    Wide fit(Wide const& aValue, fxpDataTypeProp const& aType, bool aIsSilent = false)
     {
-        const Big span = Big(1) << (kFinest + aType.fixedExponent + aType.wordLength);
-        const Big least = isSigned(aType) ? -span / 2 : 0;
+        const Wide span = Wide(1) << (kFinest + aType.fixedExponent + aType.wordLength);
+        const Wide least = isSigned(aType) ? -span / 2 : 0;
         if (aValue >= least && aValue < least + span) return aValue;
         events += !aIsSilent;
         if (aIsSilent || call.choices.overflow == FXP_OVERFLOW_WRAP)
             return ((aValue - least) % span + span) % span + least;
         return aValue < least ? least : least + span - (span >> aType.wordLength);
     }
-    Big product(Big const& aFirst, Big const& aSecond, fxpDataTypeProp const& aType) const
+    Wide product(Wide const& aFirst, Wide const& aSecond, fxpDataTypeProp const& aType) const
     {
         return roundToGrid(aFirst * aSecond, exact(1) * exact(1), aType.fixedExponent, int(call.choices.rounding));
     }
-    Big round(Big const& aValue, fxpDataTypeProp const& aType) const { return product(aValue, exact(1), aType); }
+    Wide round(Wide const& aValue, fxpDataTypeProp const& aType) const { return product(aValue, exact(1), aType); }
 
-    Big step(Big const& aY0, Big const& aY1, Big const& aFraction, bool aIsHigher)
+    Wide step(Wide const& aY0, Wide const& aY1, Wide const& aFraction, bool aIsHigher)
     {
         auto const& [result, productType] = *call.intermediate;
         if (call.interpolation == kInterpWeighted)
@@ -227,11 +227,11 @@ struct ExactInterpolation {
                        result);
         fxpDataTypeProp const& type = (aIsHigher ? call.higherDifference : call.difference)->logging;
         const int sign = (aIsHigher ? call.higherMethod : call.method) == kUnsignedDifference && aY1 < aY0 ? -1 : 1;
-        const Big difference = fit((round(aY1, type) - round(aY0, type)) * sign, type, true);
+        const Wide difference = fit((round(aY1, type) - round(aY0, type)) * sign, type, true);
         return fit(round(aY0, result) + sign * round(product(aFraction, difference, productType), result), result);
     }
     /// Folds one dimension after the other, from the top level down.
-    Big level(std::size_t aLevel, std::size_t aOffset, std::size_t aElement)
+    Wide level(std::size_t aLevel, std::size_t aOffset, std::size_t aElement)
     {
         const std::size_t dimension = call.reversesLevels ? dimensions.size() - 1 - aLevel : aLevel;
         std::size_t stride = 1;
@@ -249,7 +249,7 @@ struct ExactInterpolation {
     {
         Values values;
         for (std::size_t element = 0; element < dimensions[0].indices.size(); ++element) {
-            const Big value = fit(round(level(dimensions.size() - 1, 0, element), call.outType), call.outType);
+            const Wide value = fit(round(level(dimensions.size() - 1, 0, element), call.outType), call.outType);
             values.push_back(std::ldexp(double(value), -kFinest));
         }
         return values;

@@ -349,12 +349,12 @@ TEST(Prelookup, AgreesWithExactFractions)
             const std::size_t last = call.points.size() - 1;
             std::size_t index =
                 std::max<std::size_t>(std::ranges::upper_bound(call.points, input) - call.points.begin(), 1) - 1;
-            Big fraction = 0;
+            Wide fraction = 0;
             if (input >= call.points[last]) {
                 if (call.staysBelowLast && last > 0) --index, fraction = exact(1);
             } else if (input >= call.points[0]) {
-                const Big distance = exact(input) - exact(call.points[index]);
-                const Big width = exact(call.points[index + 1]) - exact(call.points[index]);
+                const Wide distance = exact(input) - exact(call.points[index]);
+                const Wide width = exact(call.points[index + 1]) - exact(call.points[index]);
                 if (call.interpolation == kInterpAbove)
                     index += distance > 0;
                 else if (call.interpolation == kInterpNearest)

@@ -1,10 +1,9 @@
 #pragma once
 
 #include "fx1/fxp_util/plainArithmetic.h"
+#include "mpr/exact/plainValue.h"
 #include "type_basic/shortTypes.h"
 #include "type_basic/typeText.h"
-
-#include <boost/multiprecision/cpp_int.hpp>
 
 #include <algorithm>
 #include <cmath>
@@ -16,26 +15,25 @@
 namespace lookupTest {
 
 using Values = std::vector<double>;
-using Big = boost::multiprecision::number<boost::multiprecision::cpp_int_backend<>, boost::multiprecision::et_off>;
 
 inline constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
 inline constexpr double kInfinity = std::numeric_limits<double>::infinity();
 
 /// A real-world value in units of 2^-kFinest, below the grid of every random type.
 inline constexpr int kFinest = 128;
-inline Big exact(double aValue) { return Big(std::ldexp(aValue, kFinest)); }
+inline Wide exact(double aValue) { return Wide(std::ldexp(aValue, kFinest)); }
 
 /// aAbove / aBelow, rounded to an integer. The denominator is positive, and the simplest rounding is floor.
-inline Big roundRatio(Big const& aAbove, Big const& aBelow, int aRounding)
+inline Wide roundRatio(Wide const& aAbove, Wide const& aBelow, int aRounding)
 {
-    const Big even = aAbove / (2 * aBelow) * 2, rest = aAbove - even * aBelow;
-    const Big quarters = 4 * rest / aBelow, sticky = quarters * aBelow == 4 * rest ? 0 : rest.sign();
+    const Wide even = aAbove / (2 * aBelow) * 2, rest = aAbove - even * aBelow;
+    const Wide quarters = 4 * rest / aBelow, sticky = quarters * aBelow == 4 * rest ? 0 : rest.sign();
     return even + int(rounded(double(2 * quarters + sticky) / 8, aRounding));
 }
 /// The same ratio, of two exact values, rounded to a multiple of 2^aExponent and given as an exact value.
-inline Big roundToGrid(Big const& aAbove, Big const& aBelow, int aExponent, int aRounding)
+inline Wide roundToGrid(Wide const& aAbove, Wide const& aBelow, int aExponent, int aRounding)
 {
-    const Big unit = Big(1) << (kFinest + aExponent);
+    const Wide unit = Wide(1) << (kFinest + aExponent);
     return roundRatio(aAbove << kFinest, aBelow * unit, aRounding) * unit;
 }
 

@@ -279,23 +279,23 @@ struct Step {
     }
 
     /// In exact fractions, each rounded to its grid, for binary-point types. Only the result is fitted.
-    Big byFractions(Big const& aY0, Big const& aY1, Big const& aU, Big const& aX0, Big const& aX1) const
+    Wide byFractions(Wide const& aY0, Wide const& aY1, Wide const& aU, Wide const& aX0, Wide const& aX1) const
     {
-        const Big one = exact(1);
-        const auto round = [&](Big const& aAbove, Big const& aBelow, int aExponent) {
+        const Wide one = exact(1);
+        const auto round = [&](Wide const& aAbove, Wide const& aBelow, int aExponent) {
             return roundToGrid(aAbove, aBelow, aExponent, choices.rounding);
         };
-        Big sum = round(aY0, one, out.fixedExponent);
+        Wide sum = round(aY0, one, out.fixedExponent);
         if (aX0 != aX1) {
             const int sign = aY1 < aY0 && !isSigned(table) ? -1 : 1;
-            const Big rise = (aY1 - aY0) * sign, run = aU - round(aX0, one, in.fixedExponent), width = aX1 - aX0;
+            const Wide rise = (aY1 - aY0) * sign, run = aU - round(aX0, one, in.fixedExponent), width = aX1 - aX0;
             sum += sign * (isProductFirst()
                                ? round(rise * run, width * one, out.fixedExponent)
                                : round(rise * round(run, width, 1 - fractionLength()), one * one, out.fixedExponent));
         }
-        const Big unit = exact(std::ldexp(1.0, out.fixedExponent)), count = unit << out.wordLength;
-        const Big least = isSigned(out) ? Big(-count / 2) : Big(0);
-        if (choices.overflow == FXP_OVERFLOW_SATURATE) return std::clamp(sum, least, Big(least + count - unit));
+        const Wide unit = exact(std::ldexp(1.0, out.fixedExponent)), count = unit << out.wordLength;
+        const Wide least = isSigned(out) ? Wide(-count / 2) : Wide(0);
+        if (choices.overflow == FXP_OVERFLOW_SATURATE) return std::clamp(sum, least, Wide(least + count - unit));
         return ((sum - least) % count + count) % count + least;
     }
 
@@ -377,11 +377,11 @@ TEST(TableLookup, InterpolatesAsExactFractionsRoundedStepByStep)
             const auto [low, high] = bracketOf(call.points, inputs[element]);
             const Step step = {call.outType, call.columns.empty() ? call.tableType : call.outType, call.inType,
                                call.pointType, call.choices};
-            const Big expected = step.byFractions(alongColumns(low), alongColumns(high), exact(inputs[element]),
-                                                  exact(call.points[low]), exact(call.points[high]));
+            const Wide expected = step.byFractions(alongColumns(low), alongColumns(high), exact(inputs[element]),
+                                                   exact(call.points[low]), exact(call.points[high]));
             const Uint128 bits = loadBits(arrays.out.fat(element));
-            const Big stored = isSigned(call.outType) ? Big(std::int64_t(signExtend(bits, call.outType.wordLength)))
-                                                      : Big(std::uint64_t(bits));
+            const Wide stored = isSigned(call.outType) ? Wide(std::int64_t(signExtend(bits, call.outType.wordLength)))
+                                                       : Wide(std::uint64_t(bits));
             ASSERT_EQ(stored * exact(std::ldexp(1.0, call.outType.fixedExponent)), expected) << call.text() << element;
         }
     }

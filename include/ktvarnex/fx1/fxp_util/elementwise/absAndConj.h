@@ -5,11 +5,11 @@
 #include <ktvarnex/type_basic/fxpArrayProp.h>
 #include <ktvarnex/type_basic/modes.h>
 
-/// Absolute values and complex conjugates. Neither type may have a bias. The results are logged. An input of one
-/// element serves all output elements, and is computed and logged once.
+/// Absolute values and complex conjugates. Neither the input nor the output may have a bias. The results are logged. An
+/// input of one element serves all output elements, and is computed and logged once.
 
-/// Casts the magnitude of each element into the output. That of the most negative stored integer is exact too, so only
-/// the cast can overflow. With a complex array nothing is written, even if the client lets the check pass.
+/// Casts the magnitude of each element into the output. The magnitude of the most negative stored integer is exact too,
+/// so only the cast can overflow. With a complex array nothing is written, even if the client lets the check pass.
 KTVARNEX_API tssvDiagnosticImpl* fxpAbs(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                         void const* aIn, fxpArrayProp_tag const* aInArray,
                                         fxpOperationChoices const* aChoices);

@@ -25,13 +25,15 @@ KTVARNEX_API tssvDiagnosticImpl* fxpBitwiseXorEqual(fxpBlockProperties* aBlock, 
                                                     fxpArrayProp_tag const* aInArray,
                                                     fxpOperationChoices const* aChoices);
 
-/// Writes each input element with the bits of its word inverted; an empty input gives stored zeros. Logs nothing.
+/// Writes each input element with all bits up to the word length inverted; an empty input gives stored zeros. Logs
+/// nothing.
 KTVARNEX_API tssvDiagnosticImpl* fxpBitwiseComplement(fxpBlockProperties* aBlock, void* aOut,
                                                       fxpArrayProp_tag const* aOutArray, void const* aIn,
                                                       fxpArrayProp_tag const* aInArray,
                                                       fxpOperationChoices const* aChoices);
 
-// All input elements into an output of one element; an empty input gives a stored 0, also for AND. They log nothing.
+// These combine all input elements into an output of one element. An empty input gives a stored 0, also for AND.
+// Nothing is logged.
 
 KTVARNEX_API tssvDiagnosticImpl* fxpBitwiseAndCollapse(fxpBlockProperties* aBlock, void* aOut,
                                                        fxpArrayProp_tag const* aOutArray, void const* aIn,

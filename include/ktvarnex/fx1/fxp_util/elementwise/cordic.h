@@ -20,21 +20,22 @@
 /// output's stored type.
 ///
 /// The operations throw a diagnostic that the client returns, as an `IException`; the elements before it stay written.
-/// An error that the client merely holds doesn't stop them, but their results mean nothing from there on.
+/// An error that the client only holds (its hold-error flag) doesn't stop them, but all later results are meaningless.
 
-/// The gain by which a vector must be scaled so that `aIterations` rotations leave its length as it was; 1 for none.
+/// Returns the gain by which a vector must be scaled so that `aIterations` rotations keep its length. The gain is 1 for
+/// fewer than one iteration.
 KTVARNEX_API double fxp_cordic_getDblKFactor(int aIterations);
-/// The same as a thin value, rounded to the nearest and saturated.
+/// Writes that gain as one element of `aType`, rounded to the nearest and saturated.
 KTVARNEX_API tssvDiagnosticImpl* fxp_cordic_getKFactor(fxpBlockProperties* aBlock, int aIterations, char* aOut,
                                                        fxpDataTypeProp const* aType);
 
 /// Writes atan(2^-i) for each i below `aCount`, and returns null.
 KTVARNEX_API tssvDiagnosticImpl* fxp_cordic_getDblLutData(int aCount, double* aOut);
-/// The same as thin values, rounded to the nearest and saturated.
+/// Writes the same angles as elements of `aType`, rounded to the nearest and saturated.
 KTVARNEX_API tssvDiagnosticImpl* fxp_cordic_getLutData(fxpBlockProperties* aBlock, int aCount, char* aOut,
                                                        fxpDataTypeProp const* aType);
 
-/// Angles must lie from -2 pi up to, but not including, 2 pi. `aOutArray` describes both outputs.
+/// Computes sines and cosines. Angles are in radians and must lie in [-2 pi, 2 pi). `aOutArray` describes both outputs.
 ///
 /// | mode | writes                                                                                               |
 /// | 0    | sines into the first output                                                                          |
@@ -50,14 +51,16 @@ KTVARNEX_API void fxpCordicSinCos(fxpBlockProperties* aBlock, fxpBlockProperties
                                   void const* aGain, void const* aTable, fxpOperationChoices const* aChoices, int aMode,
                                   unsigned int aIterations);
 
-/// The angle of each point (x, y), from -pi to pi; 0 for the origin. Both coordinates are cast into a signed type that
-/// has the scaling of y and room to grow. A double or single that isn't finite is reported.
+/// Writes the angle of each point (x, y), from -pi to pi; the origin gives 0. Both coordinates are cast into the type
+/// of y, which in fixed point is made signed and gets two more integer bits. A double or single that isn't finite is
+/// reported.
 KTVARNEX_API void fxpCordicATan2(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                  void const* aY, void const* aX, fxpArrayProp_tag const* aYArray,
                                  fxpArrayProp_tag const* aXArray, void const* aTable, fxpDataTypeProp const* aTableType,
                                  fxpOperationChoices const* aChoices, unsigned int aIterations);
 
-/// Writes x + i y: two parts an element, whatever the output's complex flag says. Angles are limited as above.
+/// Converts magnitudes and angles into x + i y. It writes two parts for each element, whatever the output's complex
+/// flag says. Angles must lie in [-2 pi, 2 pi).
 ///
 /// A magnitude is cast into the output's type, to the nearest and saturated. It grows by 1 / gain while it is rotated,
 /// so that type needs room for 1.65 times the magnitude. `aCorrectsGain` multiplies the results by the gain, which is
@@ -72,7 +75,7 @@ KTVARNEX_API void fxpCordicPol2Cart(fxpBlockProperties* aBlock, fxpBlockProperti
 
 namespace Tessaril::blocks {
 
-/// The argument is the block's identifier.
+/// The message for an angle outside [-2 pi, 2 pi). Its argument is the block's identifier.
 struct CordicAngleOutOfRange : resource_core::BaseMsgID {
     explicit CordicAngleOutOfRange(std::u16string const& aIdentifier)
         : BaseMsgID("Tessaril:blocks", "CordicAngleOutOfRange", aIdentifier)

@@ -9,8 +9,9 @@
 /// that it has crossed. The upper limit is tested first. With a biased output, too, the result is the real-world
 /// difference.
 ///
-/// The input and the limits are cast into the output's type first, and each may be a single element that serves all.
-/// The limits must be contiguous. The 0 is that of the output's logging type. Nothing is logged.
+/// The input and the limits are cast into the output's type first, and each may be a single element, which then applies
+/// to all output elements. The limits must be contiguous. Inside the zone, the real-world 0 of the output's logging
+/// type is written. Nothing is logged.
 KTVARNEX_API tssvDiagnosticImpl* fxpDeadZone(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                              void const* aIn, fxpArrayProp_tag const* aInArray, void const* aLower,
                                              fxpArrayProp_tag const* aLowerArray, void const* aUpper,

@@ -5,10 +5,10 @@
 #include <ktvarnex/type_basic/fxpArrayProp.h>
 #include <ktvarnex/type_basic/modes.h>
 
-/// Minima and maxima of real arrays. A NaN is passed over unless there is nothing else, and of equal values, such as 0
-/// and -0, the earlier one stays.
+/// Minima and maxima of real arrays. A NaN is the result only if all values are NaN. Of equal values, such as 0 and -0,
+/// the earlier one is kept.
 
-// The extreme of all input elements, found in the input's type, then cast into an output of one element and logged.
+// These find the extreme of all input elements in the input's type, cast it into an output of one element and log it.
 // An empty input counts as a stored 0. An input of one element is simply handed to `fxpConvert`.
 
 KTVARNEX_API tssvDiagnosticImpl* fxpMinCollapse(fxpBlockProperties* aBlock, void* aOut,

@@ -10,7 +10,7 @@
 ///
 /// Nothing is logged, and only failed checks are reported. The choices aren't read and may be null.
 
-// All input elements into an output of one element. Without elements the answer is false, also for AND.
+// These combine all input elements into an output of one element. An empty input gives false, also for AND.
 
 KTVARNEX_API tssvDiagnosticImpl* fxpOrCollapse(fxpBlockProperties* aBlock, void* aOut,
                                                fxpArrayProp_tag const* aOutArray, void const* aIn,
@@ -22,7 +22,8 @@ KTVARNEX_API tssvDiagnosticImpl* fxpXorCollapse(fxpBlockProperties* aBlock, void
                                                 fxpArrayProp_tag const* aOutArray, void const* aIn,
                                                 fxpArrayProp_tag const* aInArray, fxpOperationChoices const* aChoices);
 
-// Each output element is combined with its input element. An input of one element serves all, an empty one is false.
+// Each output element is combined with its input element. An input of one element applies to all output elements, and
+// an empty input counts as false.
 
 KTVARNEX_API tssvDiagnosticImpl* fxpOrEqual(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                             void const* aIn, fxpArrayProp_tag const* aInArray,
@@ -34,11 +35,11 @@ KTVARNEX_API tssvDiagnosticImpl* fxpXorEqual(fxpBlockProperties* aBlock, void* a
                                              void const* aIn, fxpArrayProp_tag const* aInArray,
                                              fxpOperationChoices const* aChoices);
 
-/// Writes the truth of each input element.
+/// Writes true for each input element that is not 0, and false for the others.
 KTVARNEX_API tssvDiagnosticImpl* fxpCleanBoolean(fxpBlockProperties* aBlock, void* aOut,
                                                  fxpArrayProp_tag const* aOutArray, void const* aIn,
                                                  fxpArrayProp_tag const* aInArray, fxpOperationChoices const* aChoices);
-/// Writes the opposite.
+/// Writes the logical NOT of each input element.
 KTVARNEX_API tssvDiagnosticImpl* fxpComplement(fxpBlockProperties* aBlock, void* aOut,
                                                fxpArrayProp_tag const* aOutArray, void const* aIn,
                                                fxpArrayProp_tag const* aInArray, fxpOperationChoices const* aChoices);

@@ -9,8 +9,9 @@
 /// output rounds or overflows. A boolean input is not scaled unless the output is floating.
 ///
 /// Exponents are real-world values of any type, truncated towards 0 and limited to +-2^30; a NaN counts as 0. They are
-/// read as a contiguous real array of any length: its last exponent serves the remaining elements, and 0 does if it is
-/// empty. An input of one element serves all output elements, each of which is computed and logged.
+/// read as a contiguous real array of any length. If it is shorter than the output, its last exponent is repeated; if
+/// it is empty, the exponent is 0. An input of one element serves all output elements, each of which is computed and
+/// logged.
 ///
 /// The checks are those of `fxpConvert`, with its message IDs.
 KTVARNEX_API tssvDiagnosticImpl* fxpPower2Gain(fxpBlockProperties* aBlock, void* aOut,

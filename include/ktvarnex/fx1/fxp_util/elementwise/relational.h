@@ -7,8 +7,8 @@
 
 #include <cstdint>
 
-/// Relational operators on arrays and on single thin values. "Less" means that the first operand is below the second.
-/// A pair with a NaN is unordered: it is "not equal", and nothing else.
+/// Relational operators on arrays and on single thin values. "Less" means that the first operand is below the second. A
+/// pair with a NaN is unordered: "not equal" is true for it, and the other five relations are false.
 
 enum fxpComparisonType : std::uint32_t {
     FXP_COMPARE_EQ = 0,
@@ -20,16 +20,18 @@ enum fxpComparisonType : std::uint32_t {
     FXP_COMPARE_SIGN = 6, ///< the order itself: -1 less, 0 equal, 1 greater, 2 unordered
 };
 
-/// Casts both inputs into `aCompareType`, compares them there, and writes 1 or 0 as the output's type holds them. The
-/// sign of an unordered pair is written as 1. An input of one element serves all output elements. Only equality and
-/// inequality take complex inputs; the output gets one value an element even then. Nothing is logged.
+/// Casts both inputs into `aCompareType`, compares them there, and writes the value of the output's type that is
+/// nearest to 1 or 0. `FXP_COMPARE_SIGN` writes -1, 0 or 1, and 1 for an unordered pair. An input of one element serves
+/// all output elements. Only equality and inequality take complex inputs; the output gets one value an element even
+/// then. Nothing is logged.
 KTVARNEX_API tssvDiagnosticImpl* fxpCompare(fxpBlockProperties* aBlock, fxpComparisonType aOperator, void* aOut,
                                             fxpArrayProp_tag const* aOutArray, fxpDataTypeProp const* aCompareType,
                                             void const* aFirst, fxpArrayProp_tag const* aFirstArray,
                                             void const* aSecond, fxpArrayProp_tag const* aSecondArray,
                                             fxpOperationChoices const* aChoices);
 
-/// Replaces the order in `aResult` by the operator's answer. An unknown operator is reported and leaves the order.
+/// On entry `aResult` holds a three-way code as `FXP_COMPARE_SIGN` gives it. Replaces that code by the operator's
+/// answer. An unknown operator is reported and leaves the code unchanged.
 KTVARNEX_API tssvDiagnosticImpl* fxpGetCompResult(fxpComparisonType aOperator, fxpBlockProperties* aBlock,
                                                   int* aResult);
 
@@ -42,7 +44,7 @@ KTVARNEX_API tssvDiagnosticImpl* fxpScCompare(fxpBlockProperties* aBlock, fxpCom
 
 // These two round to nearest and saturate when the choices are null. The result is -10 if the client stops a cast.
 
-/// Compares as precisely as the two types allow.
+/// Compares in a common type that keeps as much precision of both operands as possible.
 KTVARNEX_API tssvDiagnosticImpl* fxpScCompare2(fxpBlockProperties* aBlock, fxpComparisonType aOperator,
                                                void const* aFirst, fxpDataTypeProp const* aFirstType,
                                                void const* aSecond, fxpDataTypeProp const* aSecondType, int* aResult,

@@ -24,15 +24,17 @@ public:
 
     virtual ~InputInfo() = default;
 
-    /// The first element of an input.
+    /// Returns the address of the first element of an input.
     virtual void const* getDataPointer(int aKind, unsigned int aDimension) = 0;
-    /// The bytes from one element to the next; 0 when one value serves all output elements.
+    /// Returns the distance in bytes from one element to the next, or 0 when one value serves all output elements.
     virtual unsigned int getDataIncrement(int aKind, unsigned int aDimension) = 0;
+    /// Returns one of the four `kTest` constants.
     virtual int getRangeCheck(int aKind, unsigned int aDimension) = 0;
     virtual unsigned int getNumInterpDims() = 0;
     virtual unsigned int getNumIndexOnlyDims() = 0;
-    /// Room for one fat value for each interpolated dimension: for `kIndex`, and for `kFraction`. The latter may be
-    /// null when the method doesn't interpolate. There are no fraction inputs then, and their range tests get null.
+    /// Returns a work buffer with one fat value for each interpolated dimension. There is one buffer for `kIndex` and
+    /// one for `kFraction`. The latter may be null when the method doesn't interpolate. There are no fraction inputs
+    /// then, and their range tests get null.
     virtual fxpScalarOversized* getWorkValues(int aKind) = 0;
 
     // Values and limits are thin values of the input's type.
@@ -45,18 +47,21 @@ public:
     virtual void const* getMinimum(int aKind, unsigned int aDimension) = 0;
     virtual fxpDataTypeProp const* getDataType(int aKind, unsigned int aDimension) = 0;
 
-    /// The block that hears of events and logs the output. It may be null.
+    /// Returns the block that receives overflow reports and logs the output. It may be null.
     virtual fxpBlockProperties* getProperties() = 0;
     virtual fxpOperationChoices const* getOperationChoices() = 0;
 
-    // A null descriptor stands for that of the output.
+    // The remaining functions describe the intermediate results. A null descriptor stands for the output's descriptor.
 
-    /// Table values are cast into its logging type, and subtracted in its stored type.
+    /// Table values are cast into this descriptor's logging type, and subtracted in its stored type.
     virtual fxpArrayProp_tag const* getArrayPropDifference() { return nullptr; }
-    /// Its logging type is that of every level's result, its stored type that of fraction times difference.
+    /// Each level's result has this descriptor's logging type. The product of fraction and difference has its stored
+    /// type.
     virtual fxpArrayProp_tag const* getArrayPropIntermediate() { return nullptr; }
-    /// The block that hears of the events of intermediate results, and logs them. It may be null.
+    /// Returns the block that receives the overflow reports of intermediate results, and logs these results. It may be
+    /// null.
     virtual fxpBlockProperties* getIntermediateProperties() { return getProperties(); }
+    /// Returns how the first level subtracts table values, as `fxpMakeDifferenceType` has chosen.
     virtual HowLinInterp getLinterpMethod() { return ktvarnex::kUnsignedDifference; }
     /// The difference and the method of the levels above the first, which subtract intermediate results.
     virtual fxpArrayProp_tag const* getArrayPropInterDiff() { return nullptr; }

@@ -5,13 +5,14 @@
 #include <ktvarnex/export.h>
 #include <ktvarnex/type_basic/fxpDataTypeProp.h>
 
-/// Questions about a contiguous vector of breakpoints. Each element is first cast into the compare type, to nearest
-/// and with saturation. When the client stops such a cast, the answers stay as far as they were written.
+/// Checks of the order and the spacing of a contiguous vector of breakpoints. Each element is first cast into the
+/// compare type, to nearest and with saturation. When the client stops such a cast, the function returns at once, and
+/// answers that it has not yet written keep their old values.
 ///
 /// Fewer than two breakpoints are increasing and evenly spaced, and their spacing is no power of two.
 
 /// Writes the position, counted from 1, of the first element that is not greater than the one before it. It writes
-/// nothing for a strictly increasing vector. A NaN passes.
+/// nothing for a strictly increasing vector. A NaN never counts as such an element.
 KTVARNEX_API tssvDiagnosticImpl* fxpBreakPointsCheckMono(fxpBlockProperties* aBlock,
                                                          fxpDataTypeProp const* aCompareType, void const* aData,
                                                          unsigned int aCount, fxpDataTypeProp const* aType,
@@ -22,7 +23,7 @@ KTVARNEX_API tssvDiagnosticImpl*
 UnifiedBreakPointsCheckStrictMonoHelper(TSTypeSys::DataTypeTable const* aTable, int const& aTypeId, void const* aData,
                                         unsigned long aCount, int const& aCompareTypeId, int& aFirstOffending);
 
-/// Whether all differences between neighbours are exactly equal, also in floating types.
+/// Tells whether all differences between neighbours are exactly equal, also in floating types.
 KTVARNEX_API tssvDiagnosticImpl* fxpBreakPointsCheckEvenSpace(fxpBlockProperties* aBlock,
                                                               fxpDataTypeProp const* aCompareType, void const* aData,
                                                               unsigned int aCount, bool* aIsEven,
@@ -31,8 +32,8 @@ KTVARNEX_API tssvDiagnosticImpl* fxpBreakPointsCheckEvenSpace(fxpBlockProperties
 /// Also tells whether an even spacing is 2^exponent: in least significant bits for a fixed-point compare type, and as a
 /// real-world value for a floating one, where a negative exponent is written in two's complement.
 ///
-/// Any other floating spacing gives its logarithm, truncated; any other fixed-point spacing leaves the exponent as it
-/// was. An even spacing in half precision leaves both answers as they were.
+/// If the spacing is no power of two, a floating type gives its truncated binary logarithm as the exponent, and a
+/// fixed-point type leaves the exponent unchanged. An even spacing in half precision leaves both answers as they were.
 KTVARNEX_API tssvDiagnosticImpl* fxpCheckPower2Evenspacing(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType,
                                                            fxpDataTypeProp const* aCompareType, void const* aData,
                                                            unsigned long aCount, bool* aIsEven, bool* aIsPowerOfTwo,

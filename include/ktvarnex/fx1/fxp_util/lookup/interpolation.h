@@ -19,14 +19,16 @@ inline constexpr IndexingConvention_tag kIndexReachesLast{1};
 
 } // namespace ktvarnex
 
-/// Writes `aCount` values of a table, and returns the diagnostic that stopped it, or null. It also stops when one of
-/// the two blocks of `aInputs` holds an error. Elements of every array are read and written with its logging type.
+/// Interpolates or selects `aCount` output values from a table. Returns the diagnostic that stopped it, or null. It
+/// also stops when one of the two blocks of `aInputs` holds an error. Elements of every array are read and written with
+/// its logging type.
 ///
 /// The linear and the weighted method interpolate one dimension after the other, each on a level of its own, from level
-/// 0 up. A dimension that stands at its last index gives that value without using the fraction. In the linear method in
-/// fixed point only the sum y0 + f * (y1 - y0) wraps or saturates, but a difference type that is too narrow wraps
-/// without a report. The other methods select an element. Without an intermediate descriptor they copy it, so the table
-/// must have the output's type.
+/// 0 up. At the last index of a dimension the value there is taken, and the fraction is not used. In the linear method
+/// in fixed point only the sum y0 + f * (y1 - y0) wraps or saturates, but a difference type that is too narrow wraps
+/// without a report. In the weighted method each of the two products wraps or saturates as well, so extrapolation needs
+/// a signed intermediate type with room for them. The other methods select an element. Without an intermediate
+/// descriptor they copy it, so the table must have the output's type.
 ///
 /// An input that fails its range test is replaced by its limit; a fraction is kept when `aExtrapolation` asks for it.
 /// Whatever the tests answer, no index leaves the table.
@@ -34,9 +36,10 @@ inline constexpr IndexingConvention_tag kIndexReachesLast{1};
 /// - `aStrides`, in elements, and `aLastIndices` have an entry for each dimension, in the order of the inputs.
 ///   `aLevelStrides` and `aLevelLastIndices` have one for each level.
 /// - `aIndexWork` and `aFractionWork` give the types into which the inputs are cast, with floor and wrap.
-/// - The four records are written only while they are negative, so each keeps the first problem. With n interpolated
-///   dimensions: 2d for the index and 2d + 1 for the fraction of dimension d out of range, and 2n + j for the index of
-///   index-only dimension j; d or 1000 + j for a double or single index that is no whole number.
+/// - The four `int` results are written only while they are negative, so each keeps the first problem; set them to -1
+///   before the call. Let d be one of n interpolated dimensions and j an index-only one, both counted from 0.
+///   `aIndexOutOfRange` receives 2d, `aFractionOutOfRange` 2d + 1, and `aIndexOnlyOutOfRange` 2n + j. `aIndexNotWhole`
+///   receives d or 1000 + j for a double or single index that is not a whole number.
 /// - `aReversesLevels`: level L holds dimension n - 1 - L, instead of L.
 /// - `aSkipsEveryOther` and `aStartsAtSecond` let two calls with a real output fill the parts of a complex one.
 KTVARNEX_API tssvDiagnosticImpl*

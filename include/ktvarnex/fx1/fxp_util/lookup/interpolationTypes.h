@@ -7,8 +7,8 @@
 
 #include <cstdint>
 
-/// The data types in which a block has `fxpKFInterpND` compute, chosen for the block's target. No word is longer than
-/// 128 bits, and nothing is reported.
+/// Chooses the data types in which `fxpKFInterpND` computes, to suit the block's target hardware. No word is longer
+/// than 128 bits, and nothing is reported.
 
 /// How a fixed-point interpolation subtracts two neighbouring values.
 enum HowLinInterp : std::uint32_t {};
@@ -20,24 +20,25 @@ inline constexpr HowLinInterp kUnsignedDifference{1}; ///< the larger minus the 
 
 } // namespace ktvarnex
 
-/// The length of the target's integer that holds a word; 0 when the word needs several integers.
+/// Returns the length in bits of the target's integer that holds a word length, or 0 if that takes a multi-word
+/// integer.
 KTVARNEX_API unsigned int fxpGetContainerSize(fxpBlockProperties const* aBlock, unsigned int aWordLength);
 
-/// The signed type that holds a table value after `aFactors` multiplications by fractions, in full precision as far as
-/// the target allows. Least significant bits are dropped to fit its largest integer, or to fit 128 bits when one of the
-/// three types is longer than that integer. Of `aOtherType` only the word length counts.
+/// Chooses the signed type that holds a table value after `aFactors` multiplications by fractions, in full precision as
+/// far as the target allows. Least significant bits are dropped to fit its largest integer, or to fit 128 bits when one
+/// of the three types is longer than that integer. Of `aOtherType` only the word length counts.
 KTVARNEX_API void fxpGetInterpIntermediate(fxpBlockProperties const* aBlock, fxpDataTypeProp const* aOtherType,
                                            fxpDataTypeProp const* aFractionType, fxpDataTypeProp const* aTableType,
                                            int aFactors, fxpDataTypeProp* aResult);
 
-/// The shortest container that is longer than a word, or the word's own length when there is none. A microprocessor's
-/// largest integer is followed by rows of several only with `aUsesMultiWord`.
+/// Returns the length of the shortest container that is longer than `aWordLength`, or `aWordLength` if there is none.
+/// After a microprocessor's largest integer, a multi-word container is chosen only with `aUsesMultiWord`.
 KTVARNEX_API unsigned int fxpGetDifferenceTypeContainerWordLength(fxpProdHardware const* aHardware, bool aUsesMultiWord,
                                                                   unsigned int aWordLength);
 
-/// The type of the difference of two values, with their scaling, and the method that goes with it: signed if there is a
-/// longer container, otherwise unsigned. Rows of several integers count as containers only when the values or one of
-/// the two other types of the computation need such a row anyway.
+/// Chooses the type of the difference of two values, and the method that goes with it. The type has the values'
+/// scaling; it is signed if there is a longer container, and otherwise unsigned. Multi-word containers are considered
+/// only when the value type or one of the two other types of the computation needs one anyway.
 KTVARNEX_API void fxpMakeDifferenceType(fxpBlockProperties const* aBlock, fxpDataTypeProp const* aValueType,
                                         fxpDataTypeProp const* aFirstType, fxpDataTypeProp const* aSecondType,
                                         fxpDataTypeProp* aResult, HowLinInterp* aMethod);

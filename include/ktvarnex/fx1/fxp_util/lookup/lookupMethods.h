@@ -5,9 +5,10 @@
 
 #include <cstdint>
 
-/// The methods that a block chooses for a table lookup, and two questions that help to set one up.
+/// The methods that a block chooses for a table lookup, and two functions that help to set one up.
 
-/// How an input is found among the breakpoints. With an unknown value no search runs, and the start index stands.
+/// How an input is found among the breakpoints. With an unknown value no search runs, and the index at which it would
+/// have started is the result.
 enum LookupSearch : std::uint32_t {};
 /// How a value is made from the breakpoints around an input.
 enum LookupIntrp : std::uint32_t {};

@@ -11,27 +11,28 @@
 /// Writes, for each input u, the index i with bp[i] <= u < bp[i + 1] and the fraction (u - bp[i]) / (bp[i + 1] -
 /// bp[i]). The interpolation methods "above" and "nearest" move the index instead, and give the fraction 0.
 ///
-/// Below the first breakpoint the result is index 0 and fraction 0. At or beyond the last one it is `aLastIndex` and
-/// 0, or with `aStaysBelowLast` the index before it and 1. Extrapolation replaces these fractions by that of the end
-/// interval, but only when input, breakpoints and fraction are all floating. A fraction inside the range always
-/// saturates.
+/// Below the first breakpoint the result is index 0 and fraction 0. At or beyond the last one it is `aLastIndex` and 0,
+/// or with `aStaysBelowLast` the index before it and 1. Extrapolation replaces these fractions by that of the end
+/// interval, but only when input, breakpoints and fraction are all floating. If a fraction inside the range overflows
+/// its type, it saturates, whatever the overflow mode is.
 ///
 /// The call ends with its shortest array: a single input is not repeated. Inputs and breakpoints are read with their
 /// logging types, and nothing is logged. A diagnostic that the client returns is thrown; while the client holds an
 /// error, nothing is written.
 ///
-/// - `aFractionBlock` hears of the events of fractions inside the range, `aBlock` of all others. Both may be null.
-/// - `aPrevious`, with `aStartsAtPrevious`, holds where each element's search starts and receives the new index. It
-///   lies like a contiguous index array, and may be null.
+/// - `aFractionBlock` receives the overflow reports of fractions inside the range, and `aBlock` all other reports. Both
+///   may be null.
+/// - `aPrevious`, with `aStartsAtPrevious`, holds where each element's search starts and receives the new index. It has
+///   the layout of a contiguous index array, and may be null.
 /// - `aIsOutOfRange` is set by any input outside the breakpoints, also a NaN. The caller clears it.
 /// - `aIsIndexOnly`: the fraction, its descriptor and its block are not used.
-/// - `aIsInterleaved`: from one index, or one fraction, to the next are `aStride` bytes.
-/// - `aLastIndex` alone says how many breakpoints there are.
+/// - `aIsInterleaved`: successive indices, and successive fractions, are `aStride` bytes apart.
+/// - `aLastIndex` is the number of breakpoints minus 1. The count in their descriptor is not read.
 /// - `aIsUnordered`, with a linear search that has no previous index, finds the first breakpoint that equals the input,
 ///   in any order. A miss gives `aLastIndex` + 1. This search clears `aIsOutOfRange`.
 /// - `aSubtractionType` may be null when input and breakpoints have the same type.
-/// - `aFirstPoint` and `aSpacing`, two values of the breakpoint type, replace the breakpoint vector unless the first
-///   is null. The search is then the even one. A fixed-point spacing is read as unsigned.
+/// - `aFirstPoint` and `aSpacing`, two values of the breakpoint type, replace the breakpoint vector unless
+///   `aFirstPoint` is null. The search is then `kSearchEven`. A fixed-point spacing is read as unsigned.
 KTVARNEX_API void fxpPreLookup(
     fxpBlockProperties* aBlock, fxpBlockProperties* aFractionBlock, void* aIndex, fxpArrayProp_tag const* aIndexArray,
     void* aPrevious, fxpArrayProp_tag const* aPreviousArray, void* aFraction, fxpArrayProp_tag const* aFractionArray,

@@ -9,9 +9,9 @@
 /// decrease; `breakpointChecks.h` tests that. An input of one element serves every output element, and an empty one
 /// gives stored zeros. The output is complex exactly when the table is.
 ///
-/// Outside the breakpoints the end value holds, unless the function extrapolates; a NaN counts as beyond the last one.
-/// Nothing is written for a table that is empty, discontiguous or doesn't match its breakpoints or the output, even
-/// when the client lets the check pass.
+/// Outside the breakpoints the result is the table value at the nearer end, unless the function extrapolates; a NaN
+/// counts as beyond the last one. Nothing is written for a table that is empty, discontiguous or doesn't match its
+/// breakpoints or the output, even when the client lets the check pass.
 
 namespace ktvarnex {
 
@@ -20,7 +20,7 @@ using Lookup1D = tssvDiagnosticImpl*(fxpBlockProperties* aBlock, void* aOut, fxp
                                      fxpArrayProp_tag const* aBreakpointArray, void const* aTable,
                                      fxpArrayProp_tag const* aTableArray, fxpOperationChoices const* aChoices);
 
-/// The table lies column after column; its descriptor gives the numbers of rows and columns.
+/// The table is stored in column-major order; its descriptor gives the numbers of rows and columns.
 using Lookup2D = tssvDiagnosticImpl*(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                      void const* aRowIn, fxpArrayProp_tag const* aRowInArray, void const* aColumnIn,
                                      fxpArrayProp_tag const* aColumnInArray, void const* aRows,

@@ -16,13 +16,15 @@ namespace ktvarnex {
 /// The output mode in which the cosine writes the real parts of a complex output, and the sine the imaginary parts.
 inline constexpr int kWritesComplexPart = 3;
 
-/// - `aBlock` hears of the reduction and the negation, `aPrelookupBlock` and `aFractionBlock` of the prelookup.
-/// - `aOutCountArray` tells how many elements are made. The last angle of a shorter input is repeated.
+/// - `aBlock` receives the reports of the angle reduction and the negation, and `aPrelookupBlock` and `aFractionBlock`
+///   those of the prelookup.
+/// - `aOutCountArray` gives the number of output elements. The last angle of a shorter input is repeated.
 /// - `aIndex` and `aFraction` receive the prelookup's results. `aInputs` describes one interpolated dimension that has
 ///   these two as its inputs, and no other dimension.
 /// - `aAngleArray` describes the mirrored angles as the prelookup's input. They have the type `aAngleTypeId`, whose
 ///   elements are as large as the breakpoints.
-/// - `aOutArray` gives the type and the size of one output value. Only `aOutputMode` says how the values lie.
+/// - `aOutArray` gives the type and the size of one output value. Its complex flag is ignored: the values are
+///   contiguous unless `aOutputMode` is `kWritesComplexPart`.
 using TableSine = void(fxpBlockProperties* aBlock, fxpBlockProperties const* aUnused, void* aOut,
                        fxpArrayProp_tag const* aOutCountArray, void const* aIn, fxpArrayProp_tag const* aInArray,
                        fxpBlockProperties* aPrelookupBlock, fxpBlockProperties* aFractionBlock, char* aIndex,
