@@ -16,7 +16,7 @@
 inline bool hasLongWord(fxpDataTypeProp const& aType) { return isFixedPoint(aType) && aType.wordLength > FXP_MAX_BITS; }
 
 /// The number of 64-bit chunks that hold the stored integer.
-inline std::size_t chunkCount(fxpDataTypeProp const& aType) { return std::size_t((storedLength(aType) - 1) / 64 + 1); }
+inline std::size_t chunkCount(fxpDataTypeProp const& aType) { return std::size_t((storedLength(aType) - 1) / 64) + 1; }
 
 template <class Word> Word readUnaligned(void const* aData)
 {

@@ -11,6 +11,8 @@
 
 void fhpReformatThin2Fat(fxpScalarOversized* aFat, fxpDataTypeProp const* aType, void const* aThin)
 {
+    // A fat value has room for the lowest 128 bits of a longer word.
+    if (hasLongWord(*aType)) return void(*aFat = readUnaligned<fxpScalarOversized>(aThin));
     if (holdsStoredInteger(*aType)) return storeBits(*aFat, *aType, readContainer(aThin, aType->wordLength));
 
     *aFat = {};

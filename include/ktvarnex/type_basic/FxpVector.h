@@ -18,7 +18,7 @@ namespace VARNEX {
 /// The storage that a vector shares with its copies.
 template <class T> struct FxpVectorData {
     FxpVectorData(std::size_t aCount, T const& aElement)
-        : fOwned(1, aElement), fFirst(fOwned.data()), fCount(aCount), fStep(0), fAllSame(true)
+        : fOwned(1, aElement), fFirst(fOwned.data()), fCount(aCount), fStep(0), fAllSame(1)
     {
     }
     FxpVectorData(std::size_t aCount, T const* aElements) : fFirst(aElements), fCount(aCount), fStep(1) {}
@@ -32,8 +32,8 @@ template <class T> struct FxpVectorData {
     const std::vector<T> fOwned;
     T const* const fFirst;
     const std::size_t fCount;
-    const std::size_t fStep;                           ///< 0 when one element is repeated
-    mutable std::atomic<std::optional<bool>> fAllSame; ///< caches `areAllElementsSame`
+    const std::size_t fStep;                ///< 0 when one element is repeated
+    mutable std::atomic<int> fAllSame = -1; ///< caches `areAllElementsSame`; -1 until it is asked
 };
 
 template <class T> class FxpVectorIterator {
@@ -75,9 +75,9 @@ public:
     /// vector was constructed from one repeated element.
     bool areAllElementsSame() const
     {
-        std::optional<bool> answer = fData->fAllSame;
-        if (!answer) fData->fAllSame = answer = compareAll();
-        return *answer;
+        int answer = fData->fAllSame;
+        if (answer < 0) fData->fAllSame = answer = compareAll();
+        return answer != 0;
     }
 
 private:
