@@ -111,7 +111,8 @@ TEST(RadixType, IsTheShortestThatHoldsEveryValue)
 
 TEST(RadixType, EndsForEverySlopeAndBias)
 {
-    constexpr double kInfinity = std::numeric_limits<double>::infinity(), kNan = std::nan("");
+    constexpr double kInfinity = std::numeric_limits<double>::infinity(),
+                     kNan = std::numeric_limits<double>::quiet_NaN();
     TargetClient on64(micro64()), onAsic(fxpProdHardware::getASICTypeHardware());
     for (TargetClient* client : {&on64, &onAsic})
         for (int length : {1, 8, 64, 128})

@@ -14,6 +14,13 @@
 // One step of exact arithmetic beside the same step written by hand for one pair of types. Both sides are one call
 // for one value, not inlined, and `ratio` tells how many times longer ours takes. The shortest of many rounds counts.
 
+// Keeps the compiler from inlining a function and, where it can be told, from specialising it for its arguments.
+#if __has_cpp_attribute(gnu::noipa)
+#define OPAQUE [[gnu::noipa]]
+#else
+#define OPAQUE [[gnu::noinline]]
+#endif
+
 namespace {
 
 using mpr::Event;
@@ -22,7 +29,7 @@ using mpr::Fitted;
 
 constexpr int kCount = 1024;
 
-[[gnu::noipa]] Fitted<Int128> cast(Int128 aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo)
+OPAQUE Fitted<Int128> cast(Int128 aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo)
 {
     return mpr::cast(aStored, aFrom, aTo, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
 }
@@ -52,21 +59,21 @@ template <bool kSigned, int kLength, class Word, class Wide> struct ByHand {
         if (aValue < kMin) return {Word(kMin), Event::saturateToMin};
         return {Word(aValue)};
     }
-    [[gnu::noipa]] static Fitted<Word> toCoarse(Word aFine) { return saturate((Wide{aFine} + 2) >> 2); }
-    [[gnu::noipa]] static Fitted<Word> toFine(Word aCoarse) { return saturate(Wide{aCoarse} * 4); }
-    [[gnu::noipa]] static int compare(Word aFine, Word aCoarse)
+    OPAQUE static Fitted<Word> toCoarse(Word aFine) { return saturate((Wide{aFine} + 2) >> 2); }
+    OPAQUE static Fitted<Word> toFine(Word aCoarse) { return saturate(Wide{aCoarse} * 4); }
+    OPAQUE static int compare(Word aFine, Word aCoarse)
     {
         const Wide second = Wide{aCoarse} * 4;
         return (aFine > second) - (aFine < second);
     }
-    [[gnu::noipa]] static auto multiply(Word aFine, Word aCoarse)
+    OPAQUE static auto multiply(Word aFine, Word aCoarse)
     {
         if constexpr (kLength > 64)
             return longProduct(aFine, aCoarse);
         else
             return Wide{aFine} * aCoarse;
     }
-    [[gnu::noipa]] static Wide subtract(Word aFine, Word aCoarse) { return aFine - Wide{aCoarse} * 4; }
+    OPAQUE static Wide subtract(Word aFine, Word aCoarse) { return aFine - Wide{aCoarse} * 4; }
 };
 
 template <class Step> double nanoseconds(Step const& aStep)

@@ -64,9 +64,13 @@ TEST(DataType, NamesTheFirstPartThatIsWrong)
         {0, 16, 0.0, 0.0, "NegativeZeroSlopeAdjustFactor"},
         {0, 200, 1.0, 0.0, "nothing"},
     };
-    for (auto const& [mode, wordLength, slope, bias, expected] : cases)
-        EXPECT_EQ(thrownBy([&] { DataType(fxpModeDataType(mode), true, wordLength, slope, 0, bias, {}); }), expected)
-            << "mode " << mode << ", " << wordLength << " bits, slope " << slope;
+    for (auto const& row : cases) {
+        const auto make = [&] {
+            DataType(fxpModeDataType(row.mode), true, row.wordLength, row.slope, 0, row.bias, {});
+        };
+        EXPECT_EQ(thrownBy(make), row.expected)
+            << "mode " << row.mode << ", " << row.wordLength << " bits, slope " << row.slope;
+    }
 
     EXPECT_EQ(thrownBy([] { DataType::fixptT(true, 16, 0.5, 0, 0.0); }), "fxpDefaultMsg");
     EXPECT_EQ(thrownBy([] { DataType::fixptT(true, 16, 2.0, 0, 0.0); }), "fxpDefaultMsg");

@@ -230,9 +230,9 @@ TEST(FatText, PrintsValuesAsTheyAreStored)
         {kBooleanType, {{1, 0, 0, 0}}, "   pFatVal->FixPt[0] = 1\n\n   RWV = 1\n\n"},
         {kHalfType, half, "\n   pFatVal->FltPt = -0.5\n\n   RWV = -0.5\n\n"},
     };
-    for (auto const& [type, value, expected] : cases)
-        EXPECT_EQ(printedBy([&] { fhpPrintFat(&value, &type); }),
-                  std::string("Value of fxpScalarOversized\n") + expected);
+    for (auto const& row : cases)
+        EXPECT_EQ(printedBy([&] { fhpPrintFat(&row.value, &row.type); }),
+                  std::string("Value of fxpScalarOversized\n") + row.expected);
 }
 
 TEST(FatText, PrintsWhatAFailedAssertionKnows)

@@ -187,13 +187,14 @@ template <class Operation> void checkShapes(std::vector<ShapeCase> const& aCases
             EXPECT_EQ(idsOf(recorder), failedChecks);
 
             if (failedChecks.empty()) continue;
+            Diagnostic diagnostic;
             EXPECT_EQ(writtenParts(out,
                                    [&](void* aOut, fxpArrayProp_tag const* aOutArray) {
-                                       const Diagnostic diagnostic(aOperation(&strict, aOut, aOutArray, input));
-                                       ASSERT_NE(diagnostic, nullptr);
-                                       EXPECT_EQ(diagnostic->fMessage.fId, failedChecks.front());
+                                       diagnostic.reset(aOperation(&strict, aOut, aOutArray, input));
                                    }),
                       Bytes(out.parts(), kUnwritten));
+            ASSERT_NE(diagnostic, nullptr);
+            EXPECT_EQ(diagnostic->fMessage.fId, failedChecks.front());
         }
 }
 

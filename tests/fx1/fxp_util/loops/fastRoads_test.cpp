@@ -51,6 +51,26 @@ enum class Operation {
 };
 using enum Operation;
 
+std::ostream& operator<<(std::ostream& aStream, Operation aOperation)
+{
+    constexpr char const* kNames[] = {"convert",
+                                      "negate",
+                                      "add",
+                                      "subtract",
+                                      "sumRuns",
+                                      "addRuns",
+                                      "subtractRuns",
+                                      "squareMagnitudes",
+                                      "reciprocal",
+                                      "multiply",
+                                      "multiplyAccumulate",
+                                      "dotProduct",
+                                      "matrixProduct",
+                                      "matrixAccumulate",
+                                      "divide"};
+    return aStream << kNames[int(aOperation)];
+}
+
 struct Array {
     fxpDataTypeProp type = {};
     bool isComplex = false;

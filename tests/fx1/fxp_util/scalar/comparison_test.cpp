@@ -56,9 +56,9 @@ TEST(ValueCompareDiffDT, OrdersValuesOfAnyTwoTypes)
     for (auto const& [first, second, expected] : rows)
         for (const bool maxPrecision : {false, true}) {
             CastBlock block;
-            const auto text = [&] { return testing::Message() << textOf(first.type) << ", " << textOf(second.type); };
-            EXPECT_EQ(compareFat(&block, first, second, maxPrecision), expected) << text();
-            EXPECT_EQ(compareFat(nullptr, second, first, maxPrecision), expected == 2 ? 2 : -expected) << text();
+            SCOPED_TRACE(testing::Message() << textOf(first.type) << ", " << textOf(second.type));
+            EXPECT_EQ(compareFat(&block, first, second, maxPrecision), expected);
+            EXPECT_EQ(compareFat(nullptr, second, first, maxPrecision), expected == 2 ? 2 : -expected);
         }
 }
 

@@ -17,7 +17,7 @@ namespace {
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 const fxpDataTypeProp kU8 = makeFixedPoint(false, 8), kFraction = makeFixedPoint(false, 8, -8),
                       kS8 = makeFixedPoint(true, 8), kS64 = makeFixedPoint(true, 64),
-                      kTenth = makeFixedPoint(true, 8, -4, 1.6), kLongTenth = makeFixedPoint(true, 64, -4, 1.6);
+                      kTenth = makeFixedPoint(true, 8, -4, 1.6);
 const fxpDataTypeProp kScaledDouble = makeType(FXP_MODE_SCALED_DOUBLE, true, 64);
 
 struct Case {
