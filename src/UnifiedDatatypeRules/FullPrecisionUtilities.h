@@ -23,9 +23,9 @@ enum class QuotientScaling {
     Net,           ///< the reciprocal of the divisor's slope
 };
 
-/// `aAddends` counts for a single input only.
+/// `aAddends` is the number of elements that a single input sums up. It is ignored for several inputs.
 SigTypeAndRange getFullPrecisionType_Sum(DatatypeRulesCommonAttributes const& aAttributes, unsigned long aAddends);
-/// No input has a bias.
+/// The caller must make sure that no input has a bias.
 SigTypeAndRange getProductType(ProductRuleAttributes const& aAttributes, QuotientScaling aScaling);
 
 /// The answer of a rule: the exact type after the limiter and the data-type override.

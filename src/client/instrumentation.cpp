@@ -400,7 +400,8 @@ void parallelInstrumentation(fxpBlockProperties* aBlock, std::vector<double>& aV
             merge(log, part);
         },
         tbb::auto_partitioner(), context);
-    if (isIntegerScaled(aType)) log.alwaysInteger = 1; // merging would keep an earlier 0
+    // A type without scaling resets the state to "always an integer"; merging the threads' logs alone would not.
+    if (isIntegerScaled(aType)) log.alwaysInteger = 1;
 }
 
 void instrumentIsAlwaysInteger(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType, std::vector<double>& aValues)

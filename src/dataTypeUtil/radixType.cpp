@@ -93,7 +93,7 @@ isWordLengthGoodforRadix::isWordLengthGoodforRadix(VarnexClientInterface const& 
     if (fHigh < fSlope && fLow < 0.0) fSlope = -fSlope;
 }
 
-/// A value fits when one more bit doesn't change it.
+/// Returns whether the radix type holds a value: it does if a word that is one bit longer gives the same cast result.
 bool isWordLengthGoodforRadix::holds(Integer const& aStored, fxpDataTypeProp const& aType) const
 {
     fxpDataTypeProp wider = fRadixType;

@@ -37,7 +37,7 @@ public:
     std::uint64_t count() const { return fArray.numElements; }
     bool isComplex() const { return fArray.isComplex != 0; }
 
-    // One element at a time.
+    // The general road reads one element at a time.
 
     /// Returns false past the last element; `real` and `imaginary` then keep their values.
     bool has(std::uint64_t aIndex) const { return aIndex < fArray.numElements; }
@@ -52,7 +52,7 @@ public:
 
     fxpScalarOversized real = {}, imaginary = {};
 
-    // In runs.
+    // The plain loops read runs of neighbouring elements.
 
     /// Whether the input can be read in runs while the output is written. The operation's type must be plain.
     bool prepareRuns(ArrayView aOut)

@@ -59,7 +59,7 @@ tssvDiagnosticImpl* collapseTruths(char const* aOperation, fxpBlockProperties* a
     return nullptr;
 }
 
-/// Whether an operation looks at what the output holds.
+/// Whether an operation combines its result with the output's old value, or replaces that value.
 enum class Output { combined, replaced };
 
 /// Writes `aStep(truth of the output element, truth of the input element)`, each of them 1 or 0.

@@ -136,7 +136,7 @@ private:
     }
     static bool suitsWords(PrelookupRequest const& aRequest)
     {
-        constexpr int kExactBits = 50; // leaves a double room for a sign and two sums
+        constexpr int kExactBits = 50; // a double's 53 bits, less one for the sign and two for carries
         return std::max(magnitudeTop(aRequest.inType()), magnitudeTop(aRequest.breakpointType())) -
                        finerExponent(aRequest) <=
                    kExactBits &&
@@ -201,7 +201,8 @@ private:
     bool divideIntoFraction(double aDistance, double aWidth)
     {
         if (!fAreWords) return setFraction(aDistance / aWidth, castRounding(fRequest.choices.rounding));
-        if (aDistance < 0.0 || aDistance >= aWidth) return false; // an even search in an uneven vector
+        // The input can lie outside its interval if an even search has run on unevenly spaced breakpoints.
+        if (aDistance < 0.0 || aDistance >= aWidth) return false;
         if (fFractionFormat.isDouble()) return setFraction(aDistance / aWidth, fRounding);
 
         const std::int64_t distance = toInteger(aDistance), width = toInteger(aWidth), up = -fFractionFormat.exponent;
@@ -234,7 +235,7 @@ private:
     fxpModeRounding fRounding = FXP_ROUND_FLOOR;
     bool fIsQuotientShort = true;
 
-    // Of the current element.
+    // These belong to the current element.
     double fInput = 0.0, fFraction = 0.0;
     std::int64_t fStoredFraction = 0;
 };

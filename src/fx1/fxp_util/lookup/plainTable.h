@@ -21,7 +21,7 @@ public:
     PlainEvents(fxpBlockProperties* aBlock, LoggedSteps& aSteps) : fBlock(aBlock), fSteps(aSteps) {}
 
     bool report(mpr::Event aEvent) const { return aEvent == mpr::Event::none || fSteps(reportEvent(fBlock, aEvent)); }
-    /// Brings a value into a word.
+    /// Wraps or saturates a value into the format and reports that. Returns false if the client stops the operation.
     bool fit(std::int64_t& aValue, PlainFormat const& aFormat, fxpModeOverflow aOverflow) const
     {
         if (aFormat.holds(aValue)) return true;

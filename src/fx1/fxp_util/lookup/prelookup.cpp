@@ -172,7 +172,7 @@ tssvDiagnosticImpl* fxpCalculatePrelookupSubtractionType(fxpBlockProperties* aBl
                                                          fxpDataTypeProp* aSubtractionType,
                                                          fxpOperationChoices const* aChoices)
 {
-    const fxpDataTypeProp in = *aInType, points = *aBreakpointType; // the result may overwrite either
+    const fxpDataTypeProp in = *aInType, points = *aBreakpointType; // copies: the output may be one of them
     const auto isSignedSuperset = [](fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond) {
         return isSigned(aFirst) && fxpDataTypeSupersetsDataType(&aFirst, &aSecond);
     };

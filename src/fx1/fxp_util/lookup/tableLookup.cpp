@@ -86,7 +86,7 @@ private:
         return true;
     }
 
-    /// The value rule, for the real or the imaginary part.
+    /// Selects or interpolates the output's real or imaginary part.
     bool evaluate(Value& aOut, int aPart) const
     {
         Bracket const& rows = fBrackets[kRows];

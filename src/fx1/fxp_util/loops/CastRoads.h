@@ -32,7 +32,8 @@ public:
     tssvDiagnosticImpl* diagnostic() const { return fDiagnostic; }
 
 private:
-    /// Each function that finds a road has a table of its own.
+    /// Returns the result of `kFind` for this cast, from a per-thread cache of `kRemembered` entries. Each `kFind` has
+    /// a cache of its own.
     template <auto kFind, std::size_t kRemembered> auto remembered();
 
     fxpBlockProperties* const fBlock;

@@ -47,7 +47,7 @@ void setLoop(PlainRuns::Loop<kSize, Result, Arguments...>& aLoop, Function const
 template <class In, class Loop, class IsOutside> void setCounter(Loop& aLoop, IsOutside const& aIsOutside)
 {
     setLoop<(sizeof(In) < 16)>(aLoop, [aIsOutside](void const* aIn, std::size_t aCount) {
-        constexpr std::size_t kTogether = 64; // without a branch for each
+        constexpr std::size_t kTogether = 64; // this many elements are tested with one branch, so the loop vectorises
         auto const* const in = static_cast<Unaligned<In> const*>(aIn);
         std::size_t index = 0;
         for (; index + kTogether <= aCount; index += kTogether) {
@@ -157,7 +157,7 @@ public:
     {
         // The sum is too large to have fraction bits, and its lowest bits are the nearest integer.
         constexpr double kLift = 0x1.8p52;
-        const double lifted = aValue + kLift, rest = aValue - (lifted - kLift); // exact
+        const double lifted = aValue + kLift, rest = aValue - (lifted - kLift); // `rest` is not rounded
         const double up = aValue < 0.0 ? fNegative.up : fPositive.up;
         const double down = aValue < 0.0 ? fNegative.down : fPositive.down;
         return std::bit_cast<std::int64_t>(lifted) - std::bit_cast<std::int64_t>(kLift) + (rest > up) - (rest < down);

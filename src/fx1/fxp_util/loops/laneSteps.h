@@ -71,7 +71,7 @@ struct Elements {
         : real(realParts(aData, aArray)), imaginaryOffset(aArray.isComplex != 0 ? aArray.elementSize : 0)
     {
     }
-    /// In another order, given in elements as `Strided` gives it in bytes.
+    /// Returns the same elements in another order. The arguments are those of `Strided`, but count elements, not bytes.
     Elements reordered(std::uint64_t aStep, std::uint64_t aLineLength = 0, std::uint64_t aLineStep = 0) const
     {
         if (aLineLength == 1) return reordered(aLineStep);

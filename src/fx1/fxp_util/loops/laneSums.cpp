@@ -61,7 +61,7 @@ FastOutcome accumulateFast(UnaryOperands const& aOperands, bool aIsSubtracted, E
     const Adder adder = {cast.range, *outArray.loggingDataType, in.isComplex(), aIsSubtracted};
     const bool isRepeated = inArray.numElements != outArray.numElements;
     std::uint64_t start = 0;
-    Lane real = 0, imaginary = 0; // of a repeated term
+    Lane real = 0, imaginary = 0; // the parts of the term, if it is repeated
     if (isRepeated) {
         // It is cast only once. If the client hears of that, or logs it, the first element takes the element road.
         LaneBatch once(block, LaneBatch::Duty::marks, 0, 1);

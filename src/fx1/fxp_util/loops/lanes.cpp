@@ -298,7 +298,8 @@ void LaneBatch::add(Lane* aTotals, Lane const* aTerms, LaneRange const& aRange, 
 
 Lane LaneBatch::addInOrder(Lane aTotal, Lane* aTerms, LaneRange const& aRange, bool aIsSubtracted)
 {
-    if (aIsSubtracted) negatePass(aTerms, count, aRange); // only the sums have to fit
+    // A negated term may lie outside the range. That is no overflow: only the sums are fitted.
+    if (aIsSubtracted) negatePass(aTerms, count, aRange);
     const auto addFloating = [&](auto aSum) {
         for (std::size_t index = 0; index < count; ++index)
             aTerms[index] = asLane(aSum += decltype(aSum)(asDouble(aTerms[index])));
