@@ -26,3 +26,13 @@ private:
     const std::uint64_t fSteps;
     double fNanoseconds = 1e12;
 };
+
+/// Sets a row's counters: `ns` is our time for one step, `aOtherName` that of the other way, and `ratio` tells how many
+/// times longer ours takes.
+inline void reportTimes(benchmark::State& aState, BestTime const& aOurs, BestTime const& aOther,
+                        char const* aOtherName = "by_hand")
+{
+    aState.counters["ns"] = aOurs.nanoseconds();
+    aState.counters[aOtherName] = aOther.nanoseconds();
+    aState.counters["ratio"] = aOurs.nanoseconds() / aOther.nanoseconds();
+}

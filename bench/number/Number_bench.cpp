@@ -63,9 +63,7 @@ void compare(benchmark::State& aState, Ours const& aOurs, Element const& aElemen
         }
     });
     if (std::memcmp(results, expected.get(), kCount * sizeof(Out)) != 0) aState.SkipWithError("the results differ");
-    aState.counters["ns"] = ours.nanoseconds();
-    aState.counters["by_hand"] = byHand.nanoseconds();
-    aState.counters["ratio"] = ours.nanoseconds() / byHand.nanoseconds();
+    reportTimes(aState, ours, byHand);
 }
 
 template <class Out, class Element>

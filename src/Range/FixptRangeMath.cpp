@@ -3,6 +3,7 @@
 #include "fx1/fxp_data/arithmeticContext.h"
 #include "mpr/exact/element.h"
 #include "ownNames.h"
+#include "type_basic/floatingFormat.h"
 
 #include <ktplatform/exception.h>
 #include <ktvarnex/Range/FixptRangeUtilities.h>
@@ -167,7 +168,7 @@ bool isOnlyZero(FixptRange const& aRange) { return aRange.getMin().isZero(nullpt
 DataValue smallestPositiveValue(DataType const& aType)
 {
     if (!aType.isTrueFloat()) return DataValue::getEpsFromType(aType);
-    const double smallest = std::ldexp(1.0, mpr::floatingFormat(aType.getFxpDataTypeProp()).smallestExponent);
+    const double smallest = std::ldexp(1.0, floatingFormat(aType.getFxpDataTypeProp()).smallestExponent);
     return DataValue::fromDouble(aType, smallest, FXP::kNearest);
 }
 

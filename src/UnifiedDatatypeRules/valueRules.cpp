@@ -170,7 +170,7 @@ SignalType ValueRulePreferInteger::getOutputType(ValueRuleAttributes const& aAtt
     if (!canMakeTypeDecision(aAttributes)) return {};
     const std::vector<double> values = paramValsToDblVect(aAttributes);
     const fxpDataTypeProp input = inputTypeOf(aAttributes);
-    if (isDoubleMode(input) || isSingleMode(input)) return input;
+    if (isDoubleOrSingle(input)) return input;
 
     if (isBooleanOrPlainInteger(input))
         if (const SignalType integer = integerTypeHolding(values, isSigned(input)))

@@ -8,21 +8,13 @@
 
 namespace IRInstrumentation {
 
-static cxArrayPtr buildOrThrow(HostRecord& aRecord)
-{
-    bool isComplete = false;
-    cxArrayPtr array = aRecord.build(isComplete);
-    if (!isComplete) throw foundation::core::except::bad_alloc();
-    return array;
-}
-
 cxArrayPtr BlockClientProperties::packageOverflowLogs() const
 {
     HostRecord counts;
     counts.add("OverflowOccurred", double(overflows));
     counts.add("SaturationOccurred", double(saturations));
     counts.add("DivisionByZeroOccurred", double(divisionsByZero));
-    return buildOrThrow(counts);
+    return counts.buildOrThrow();
 }
 
 cxArrayPtr BlockClientProperties::packageData() const
@@ -34,7 +26,7 @@ cxArrayPtr BlockClientProperties::packageData() const
     record.add("ElementName", scl::string::cvt_ustring_string(elementName));
     record.add("DataTypeName", dataTypeName);
     record.add("OverflowLogs", packageOverflowLogs());
-    return buildOrThrow(record);
+    return record.buildOrThrow();
 }
 
 } // namespace IRInstrumentation

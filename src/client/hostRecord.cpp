@@ -2,6 +2,8 @@
 
 #include "ownNames.h"
 
+#include <ktplatform/exception.h>
+
 static cxArray_tag* arrayOf(double aValue) { return cxCreateDoubleScalar(aValue); }
 static cxArray_tag* arrayOf(std::string const& aText) { return cxCreateString(aText.c_str()); }
 static cxArray_tag* arrayOf(std::u16string const& aText) { return cxCreateString_UTF16(aText.c_str()); }
@@ -24,5 +26,13 @@ cxArrayPtr HostRecord::build(bool& aIsComplete)
         aIsComplete = number >= 0;
         if (aIsComplete) cxSetFieldByNumber(record.get(), 0, number, value.release());
     }
+    return record;
+}
+
+cxArrayPtr HostRecord::buildOrThrow()
+{
+    bool isComplete = false;
+    cxArrayPtr record = build(isComplete);
+    if (!isComplete) throw foundation::core::except::bad_alloc();
     return record;
 }

@@ -21,6 +21,8 @@ public:
     /// Returns null if the host can't create the struct. If it can't create a field, the struct has only the fields
     /// before that one. `aIsComplete` is false in both cases.
     cxArrayPtr build(bool& aIsComplete);
+    /// Throws the environment's `bad_alloc` unless the struct is complete.
+    cxArrayPtr buildOrThrow();
 
 private:
     std::vector<std::pair<char const*, Value>> fFields;

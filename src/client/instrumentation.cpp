@@ -3,6 +3,7 @@
 #include "client/clientQueries.h"
 #include "client/logIntegers.h"
 #include "ownNames.h"
+#include "type_basic/floatingFormat.h"
 #include "type_basic/storedBits.h"
 #include "util/forEachCpu.h"
 
@@ -33,7 +34,7 @@ enum class BinRule { floorLog2, frexpExponent };
 
 bool isIntegerScaled(fxpDataTypeProp const* aType)
 {
-    return aType != nullptr && isFixedPoint(*aType) && aType->fixedExponent == 0 && isBinaryPoint(*aType);
+    return aType != nullptr && isFixedPoint(*aType) && hasNoScaling(*aType);
 }
 
 void addCapped(std::uint32_t& aCount, std::uint32_t aMore)
@@ -149,7 +150,6 @@ struct IntegerTally {
 };
 
 /// An integer of up to 24 bits converts exactly to single, and reading the single's exponent vectorises.
-constexpr int kExactInSingle = 24;
 int magnitudeLength(std::int32_t aValue)
 {
     return std::max(int(std::bit_cast<std::uint32_t>(float(aValue)) >> 23 & 0xFF) - 126, 0);
@@ -191,9 +191,10 @@ KTVARNEX_FOR_EACH_CPU void tallyIntegers(IntegerTally& aTally, fxpDataTypeProp c
 bool suitsTally(fxpLogStruct_tag const& aLog, fxpDataTypeProp const& aType, std::size_t aCount)
 {
     constexpr std::size_t kMany = 24;
-    constexpr int kExactInDouble = 53, kFar = 900;
-    return aCount >= kMany && isFixedPoint(aType) && isBinaryPoint(aType) && aType.wordLength <= kExactInDouble &&
-           aType.fixedExponent > -kFar && aType.fixedExponent < kFar && !belongsToDataManager(aLog);
+    constexpr int kFar = 900;
+    return aCount >= kMany && isFixedPoint(aType) && isBinaryPoint(aType) &&
+           aType.wordLength <= kDoubleFormat.mantissaBits && aType.fixedExponent > -kFar &&
+           aType.fixedExponent < kFar && !belongsToDataManager(aLog);
 }
 
 /// Logs fewer than 2^32 stored integers in containers of `aSize` bytes.
@@ -203,7 +204,7 @@ void logByTally(fxpLogStruct_tag& aLog, fxpDataTypeProp const& aType, char const
     IntegerTally tally;
     const auto tallyIn = [&]<class Word>(Word) {
         if constexpr (sizeof(Word) >= 4)
-            if (aType.wordLength > kExactInSingle)
+            if (aType.wordLength > kSingleFormat.mantissaBits)
                 return tallyIntegers<Word, std::int64_t>(tally, aType, aWords, aCount);
         tallyIntegers<Word, std::int32_t>(tally, aType, aWords, aCount);
     };

@@ -58,8 +58,8 @@ static void forEachProduct(ExaminedIntegers const& aExamined, fxpDataTypeProp co
 std::uint64_t getMagnitudeErrorFromIdeal(ExaminedIntegers const& aExamined, QuantizedSlope const& aConstant,
                                          int aExponent, std::uint64_t aLimit)
 {
-    // A constant that was rounded up to 2 is normalized to 1 here, and truncates to 0 in a type whose step is 2. Such a
-    // candidate never wins, and generated code relies on that.
+    // Normalizing turns a constant that was rounded up to 2 into 1 * 2^1. If its type has a single magnitude bit, of
+    // weight 2, that 1 truncates to 0 and the candidate never wins. Keep this: it decides constants in generated code.
     const NormalizedScaling scaling(aConstant.value, aExponent, 0.0);
     std::uint64_t sum = 0;
     forEachProduct(aExamined, aConstant.type, scaling.SlopeAdjustmentFactor(), scaling.FixedExponent(),
@@ -108,6 +108,7 @@ Candidate const& lower(CandidatePair const& aPair)
 {
     return aPair.first.value > aPair.second.value ? aPair.second : aPair.first;
 }
+/// Returns the candidate with the smaller error, or else the shorter one, or else the first.
 Candidate const& better(Candidate const& aFirst, Candidate const& aSecond)
 {
     if (aFirst.error != aSecond.error) return aFirst.error < aSecond.error ? aFirst : aSecond;
@@ -119,6 +120,7 @@ std::uint64_t errorOf(ExaminedIntegers const& aExamined, Candidate const& aCandi
     return getMagnitudeErrorFromIdeal(aExamined, aCandidate, aExamined.fNetSlope.FixedExponent(), aLimit);
 }
 
+/// Tries word lengths from the input's own upwards, and at each one the two constants next to the slope.
 class Search {
 public:
     Search(VarnexClientInterface const& aClient, fxpDataTypeProp const& aInputType, ExaminedIntegers aExamined)
@@ -141,6 +143,7 @@ private:
     bool fitsOneMoreBit(int aBits) const;
     double distanceAtEnds(double aValue) const;
     CandidatePair candidatesAt(ExaminedIntegers const& aExamined, int aWordLength) const;
+    /// Whether both candidates may be scored on every input, as a last resort when no constant is exact.
     bool canScan(CandidatePair const& aPair) const
     {
         return fScansAll && std::max(aPair.first.type.wordLength, aPair.second.type.wordLength) <= fLongestForInt;
@@ -151,9 +154,9 @@ private:
     fxpDataTypeProp const fInputType;
     ExaminedIntegers fExamined;
     double const fSlope;
-    bool const fScansAll;
-    int fLongest;       ///< the longest word that the constant may have
-    int fLongestForInt; ///< the same if products must fit the target's int
+    bool const fScansAll; ///< the input is short enough to sum the errors of all its values
+    int fLongest;         ///< the longest word that an exact constant may have
+    int fLongestForInt;   ///< the limit for an inexact one, derived from the target's int
 };
 
 /// Returns the longest constant whose products fit `aHardwareWord` bits, or twice the input's length if that is more.
@@ -198,6 +201,7 @@ CandidatePair Search::candidatesAt(ExaminedIntegers const& aExamined, int aWordL
     const bool lowCounts = low.value != 0.0;
     const double highDistance = distanceAtEnds(high.value), lowDistance = lowCounts ? distanceAtEnds(low.value) : 0.0;
     const bool lowIsCloser = lowCounts && lowDistance < highDistance;
+    // Constants that are off by this many output units at the ends of the range are not worth scoring.
     const double near = fScansAll ? 1024.0 : 1.0;
     if (highDistance < near || (lowCounts && lowDistance < near)) {
         const std::uint64_t limit = fScansAll ? kWorstError : 0;
@@ -208,7 +212,8 @@ CandidatePair Search::candidatesAt(ExaminedIntegers const& aExamined, int aWordL
     return lowWins ? CandidatePair{low, high} : CandidatePair{high, low};
 }
 
-/// Keeps the best constant on each side of the slope, the shorter one on a tie.
+/// Returns the best constants so far, the one above the slope first; on a tie the earlier, shorter one stays. The one
+/// above also stays if a product with the better new candidate needs more bits than the exact product.
 CandidatePair Search::bestOf(CandidatePair const& aNew, CandidatePair const& aBest) const
 {
     if (!canScan(aNew)) return aBest;
@@ -218,6 +223,7 @@ CandidatePair Search::bestOf(CandidatePair const& aNew, CandidatePair const& aBe
             aBest.second.error <= lower(aNew).error ? aBest.second : lower(aNew)};
 }
 
+/// Sums a candidate's errors over `aExamined`. One that is too long or can overflow gets the worst error.
 Candidate Search::rescored(ExaminedIntegers const& aExamined, Candidate aCandidate) const
 {
     const bool isUsable =
@@ -249,7 +255,8 @@ QuantizedSlope Search::run()
         if (found.first.error == 0) break;
     }
 
-    // Second pass: go on from that length with more samples, those that such constants most likely round wrongly.
+    // Second pass: go on from that length with more samples, the inputs whose products lie closest to a rounding
+    // boundary.
     if (length <= fLongest) {
         const auto drift = [&] {
             return std::max(distanceAtEnds(found.first.value), distanceAtEnds(found.second.value));
@@ -263,6 +270,7 @@ QuantizedSlope Search::run()
             if (found.first.error != 0) continue;
             if (!mayRefineAgain || fExamined.span() <= perfectScanSize()) return found.first;
 
+            // The samples were chosen for the first pass's constants: check this one on samples of its own.
             ExaminedIntegers more = fExamined.refined(drift(), perfectScanSize());
             if (candidatesAt(more, length).first.error == 0) return found.first;
             fExamined = std::move(more);

@@ -34,7 +34,7 @@ double netBiasOf(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType
 bool needsOneStep(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType)
 {
     const double bias = netBiasOf(aOutType, aInType);
-    return isFloating(aInType) || (isFloating(aOutType) && !isHalf(aOutType)) || isBoolean(aOutType) || bias == 0.0 ||
+    return isFloating(aInType) || isFloatingButNotHalf(aOutType) || isBoolean(aOutType) || bias == 0.0 ||
            !std::isfinite(bias);
 }
 

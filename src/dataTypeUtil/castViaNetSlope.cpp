@@ -81,7 +81,8 @@ mpr::Fitted<Integer> FixedPointCastStep::timesNetSlope(Integer const& aStored) c
     const Integer product = aStored * fFactor;
     if (!fDenominator) return mpr::cast({product, fProductType}, fOutType, fRounding, fOverflow);
 
-    // The fraction stands for the whole net slope, powers of two included.
+    // The fraction stands for the whole net slope, powers of two included, so the division takes plain integers.
+    // `kUint8Type` only supplies their exponent of 0; it does not limit them.
     const mpr::Quotient quotient = mpr::divide({product, kUint8Type}, {*fDenominator, kUint8Type},
                                                withoutScaling(fOutType), fRounding, fOverflow, false);
     return {quotient.value, quotient.event};

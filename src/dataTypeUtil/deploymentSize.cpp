@@ -2,6 +2,7 @@
 
 #include "dataTypeUtil/selectionSteps.h"
 #include "ownNames.h"
+#include "type_basic/storedBits.h"
 
 #include <ktvarnex/dataTypeUtil/typeOperations.h>
 
@@ -54,11 +55,11 @@ tssvDiagnosticImpl* fxpPromoteDataTypeToHalfLongLimitMaxWL(fxpBlockProperties* a
 
 void fxpLimitDataTypeToMax_DropPrecision(fxpDataTypeProp* aType)
 {
-    const int excess = aType->wordLength - FXP_MAX_BITS;
-    if (excess <= 0) return;
+    const int wordLength = aType->wordLength;
+    if (wordLength <= FXP_MAX_BITS) return;
     fhp_DtChangeBooleanToUint8(aType);
-    aType->wordLength = FXP_MAX_BITS;
-    aType->fixedExponent += excess;
+    aType->wordLength = wordLength;
+    *aType = limitedToMaxBits(*aType);
 }
 
 void fhp_DtChangeBooleanToUint8(fxpDataTypeProp* aType)

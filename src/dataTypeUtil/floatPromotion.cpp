@@ -5,6 +5,7 @@
 #include "mpr/exact/arithmetic.h"
 #include "mpr/exact/element.h"
 #include "ownNames.h"
+#include "type_basic/floatingFormat.h"
 #include "type_basic/storedBits.h"
 
 #include <ktplatform/half.h>
@@ -101,7 +102,7 @@ fxpDataTypeProp getMixedFloatMulDivOperationType(VarnexClientInterface const* aC
     const auto fitsSingle = [](fxpDataTypeProp const* aType) {
         return fxpDataTypeUseStrictSingleIfNeeded(aType, isStrictSingleMathOn());
     };
-    const auto isWide = [](fxpDataTypeProp const* aType) { return isFloating(*aType) && !isHalf(*aType); };
+    const auto isWide = [](fxpDataTypeProp const* aType) { return isFloatingButNotHalf(*aType); };
     if (std::ranges::any_of(types, isWide)) return std::ranges::all_of(types, fitsSingle) ? kSingleType : kDoubleType;
 
     FloatPriority priority = FloatPriority::Half;
@@ -117,15 +118,16 @@ fxpDataTypeProp getMixedFloatMulDivOperationType(VarnexClientInterface const* aC
 bool typeExceedsSingle(fxpDataTypeProp const& aType, double aNetSlope, double aNetSlopeAdjustment, double aNetBias)
 {
     const int bits = magnitudeBits(aType), exponentBits = int(aType.exponentBits);
-    if (std::isinf(float(aNetSlope)) || aNetSlope < double(std::numeric_limits<float>::min()) ||
-        isDoubleOrScaledDouble(aType) || (isFixedPoint(aType) && bits > 127))
+    if (std::isinf(float(aNetSlope)) || aNetSlope < kSingleFormat.smallestNormal || isDoubleOrScaledDouble(aType) ||
+        (isFixedPoint(aType) && bits > kSingleFormat.largestExponent))
         return true;
     if (aType.mode == FXP_MODE_HALF &&
         (exponentBits > 8 || (exponentBits == 8 && (aType.wordLength < 8 || aType.wordLength > 32))))
         return true;
     if (aNetBias == 0.0) return false;
-    return aNetSlopeAdjustment != 1.0 || double(float(aNetBias)) != aNetBias || (isFixedPoint(aType) && bits > 24) ||
-           (aType.mode == FXP_MODE_HALF && aType.wordLength - exponentBits > 24);
+    return aNetSlopeAdjustment != 1.0 || double(float(aNetBias)) != aNetBias ||
+           (isFixedPoint(aType) && bits > kSingleFormat.mantissaBits) ||
+           (aType.mode == FXP_MODE_HALF && aType.wordLength - exponentBits > kSingleFormat.mantissaBits);
 }
 
 /// Whether half precision is good enough for one side of a cast.
@@ -134,9 +136,11 @@ static bool halfServes(fxpDataTypeProp const& aType, CastScaling const& aScaling
     using namespace half_scalar;
     const half_t slope = impl::convertDoubleToHalf(aScaling.netSlope);
     if (!isfinite(slope) || isSingleMode(aType) || (isFixedPoint(aType) && typeExceedsHalf(aType))) return false;
-    if (aScaling.netSlope <= 0x1p-14) { // a subnormal half has fewer significant bits
+    if (aScaling.netSlope <= kHalfFormat.smallestNormal) { // a subnormal half has fewer significant bits
         const double rounded = impl::convertHalfToDouble(slope);
-        if (std::fabs(rounded - aScaling.netSlope) > std::exp2(std::ceil(std::log2(rounded)) - 11)) return false;
+        if (std::fabs(rounded - aScaling.netSlope) >
+            std::exp2(std::ceil(std::log2(rounded)) - kHalfFormat.mantissaBits))
+            return false;
     }
     if (aScaling.netBias == 0.0) return true;
 

@@ -147,14 +147,15 @@ tssvDiagnosticImpl* fxpDataTypeRuleMul_ErrorOnExcessBits(VarnexClientInterface* 
 
 bool isBooleanLikeType(fxpDataTypeProp const& aType)
 {
-    return isBoolean(aType) ||
-           (aType.isSigned == 0 && aType.wordLength == 1 && aType.fixedExponent == 0 && isBinaryPoint(aType));
+    return isBoolean(aType) || (aType.isSigned == 0 && aType.wordLength == 1 && hasNoScaling(aType));
 }
 
 tssvDiagnosticImpl* slopeNormalizeReportingErrors(VarnexClientInterface* aClient, fxpDataTypeProp* aType)
 {
     VarnexClientInterface& client = aClient == nullptr ? getNullClient() : *aClient;
-    tssvDiagnosticImpl* left = reportExceptions(client, [&] { VARNEX::slopeNormalize(client, aType); });
+    tssvDiagnosticImpl* left = nullptr;
+    tssvDiagnosticImpl* const thrown = reportExceptions(client, [&] { left = normalizeOrReportSlope(client, *aType); });
+    if (thrown != nullptr) left = thrown;
     if (aClient == nullptr) tssvDiscardDiagnostic(left);
     return left;
 }

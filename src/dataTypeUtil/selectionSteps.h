@@ -22,6 +22,9 @@ template <class Run> tssvDiagnosticImpl* reportExceptions(VarnexClientInterface&
     return VARNEX::ReportDiagnosticError(&aClient, diagnostic);
 }
 
+/// Does the work of `VARNEX::slopeNormalize`, and returns the error that the client leaves, or null.
+tssvDiagnosticImpl* normalizeOrReportSlope(VarnexClientInterface& aClient, fxpDataTypeProp& aType);
+
 /// The block's client, or the null client where there is none.
 VarnexClientInterface& clientOrNull(fxpInterfaceHolder const* aBlock);
 
@@ -37,7 +40,7 @@ int containerOf(fxpProdHardware const& aHardware, int aWordLength, HWContainerEn
 /// Double, single, and any record of half mode; not a scaled double.
 inline bool hasFloatingPointMode(fxpDataTypeProp const& aType)
 {
-    return isDoubleMode(aType) || isSingleMode(aType) || aType.mode == FXP_MODE_HALF;
+    return isDoubleOrSingle(aType) || aType.mode == FXP_MODE_HALF;
 }
 
 /// A boolean counts as one unsigned bit; any other type stays.

@@ -35,17 +35,24 @@ int containerOf(fxpProdHardware const& aHardware, int aWordLength, HWContainerEn
     return int(aHardware.getHWIntegerWordlengths()->getContainerWordLength(unsigned(aWordLength), aFrom));
 }
 
+tssvDiagnosticImpl* normalizeOrReportSlope(VarnexClientInterface& aClient, fxpDataTypeProp& aType)
+{
+    double& slope = aType.slopeAdjustmentFactor;
+    if (slope > 0.0 && std::isfinite(slope)) {
+        splitSlope(slope, aType.fixedExponent);
+        return nullptr;
+    }
+    const bool isFinite = !std::isnan(slope) && slope != HUGE_VAL;
+    slope = 1.0;
+    return VARNEX::ReportDiagnosticError(
+        &aClient, {"Varnex:typeBasic", isFinite ? "SlopeWasNotStrictlyPositive" : "SlopeWasNotFinite"});
+}
+
 namespace VARNEX {
 
 void slopeNormalize(VarnexClientInterface& aClient, fxpDataTypeProp* aType)
 {
-    double& slope = aType->slopeAdjustmentFactor;
-    if (slope > 0.0 && std::isfinite(slope)) return splitSlope(slope, aType->fixedExponent);
-
-    const bool isFinite = !std::isnan(slope) && slope != HUGE_VAL;
-    slope = 1.0;
-    tssvDiagnosticImpl* diagnostic = ReportDiagnosticError(
-        &aClient, {"Varnex:typeBasic", isFinite ? "SlopeWasNotStrictlyPositive" : "SlopeWasNotFinite"});
+    tssvDiagnosticImpl* diagnostic = normalizeOrReportSlope(aClient, *aType);
     tssvDiscardDiagnostic(diagnostic);
 }
 

@@ -4,7 +4,7 @@
 #include "mpr/exact/ExactValue.h"
 #include "mpr/exact/element.h"
 #include "ownNames.h"
-#include "type_basic/largestFinite.h"
+#include "type_basic/floatingFormat.h"
 #include "type_basic/storedBits.h"
 
 #include <ktplatform/typeTable.h>
@@ -48,7 +48,7 @@ static fxpScalarOversized largestValue(fxpDataTypeProp const& aType)
         fxp_FATPT_SetMax(&largest, &aType);
         return largest;
     }
-    largest.FltPt = isHalf(aType) ? largestFinite(aType) : fxpDataTypeRWVLimit(&aType, FIXPT_LIMIT_MAX);
+    largest.FltPt = isHalf(aType) ? kHalfFormat.largestFinite : fxpDataTypeRWVLimit(&aType, FIXPT_LIMIT_MAX);
     if (isScaledDouble(aType)) largest.FltPt = (largest.FltPt - aType.bias) / totalSlope(aType);
     return largest;
 }
@@ -89,7 +89,7 @@ static bool formatHolds(fxpDataTypeProp const& aFloatingType, fxpDataTypeProp co
 {
     if (isBoolean(aType)) return true;
     const fxpDataTypeProp radix = VARNEX::getFullPrecisionRadixTypeFromFixptType(&aType);
-    const mpr::FloatingFormat format = mpr::floatingFormat(aFloatingType);
+    const FloatingFormat format = floatingFormat(aFloatingType);
     return radix.fixedExponent >= format.smallestExponent &&
            std::int64_t{radix.fixedExponent} + radix.wordLength - 1 <= format.largestExponent &&
            magnitudeBits(radix) <= format.mantissaBits;
@@ -130,7 +130,7 @@ bool fxpDataTypeSupersetsDataType(fxpDataTypeProp const* aFirst, fxpDataTypeProp
 
 tssvDiagnosticImpl* fxpGetSmallestDTFromRwvDbl(double aValue, fxpDataTypeProp* aType)
 {
-    constexpr int kMantissaBits = 53;
+    constexpr int kMantissaBits = kDoubleFormat.mantissaBits;
     const bool isNegative = aValue < 0.0;
     *aType = withoutScaling(*aType);
     aType->isSigned = isNegative;

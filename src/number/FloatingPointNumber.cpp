@@ -4,7 +4,7 @@
 #include "fx1/fxp_util/scalar/elementCasts.h"
 #include "number/storedElement.h"
 #include "ownNames.h"
-#include "type_basic/largestFinite.h"
+#include "type_basic/floatingFormat.h"
 #include "util/exactMath.h"
 
 #include <ktvarnex/type_basic/thinValue.h>
@@ -13,12 +13,6 @@
 #include <functional>
 #include <iostream>
 #include <limits>
-
-static double smallestNormal(fxpDataTypeProp const& aType)
-{
-    if (isHalf(aType)) return 0x1p-14;
-    return isSingleMode(aType) ? std::numeric_limits<float>::min() : std::numeric_limits<double>::min();
-}
 
 void FloatingPointNumber::store(double aNumber)
 {
@@ -48,18 +42,18 @@ void FloatingPointNumber::minusEquals(NumberBody const*) { announceMissing("minu
 void FloatingPointNumber::setMaxRWValue()
 {
     store(isScaledDouble(fElementType) ? mpr::toDouble(mpr::maxStored<Integer>(fElementType), 0)
-                                       : largestFinite(fElementType));
+                                       : floatingFormat(fElementType).largestFinite);
 }
 
 void FloatingPointNumber::setMinRWValue()
 {
     store(isScaledDouble(fElementType) ? mpr::toDouble(mpr::minStored<Integer>(fElementType), 0)
-                                       : -largestFinite(fElementType));
+                                       : -floatingFormat(fElementType).largestFinite);
 }
 
 void FloatingPointNumber::setMinPositiveRWValue()
 {
-    store(isScaledDouble(fElementType) ? 1.0 : smallestNormal(fElementType));
+    store(isScaledDouble(fElementType) ? 1.0 : floatingFormat(fElementType).smallestNormal);
 }
 
 // Bits

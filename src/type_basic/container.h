@@ -4,6 +4,7 @@
 #include "type_basic/storedBits.h"
 
 #include <ktvarnex/type_basic/dataType.h>
+#include <ktvarnex/type_basic/thinValue.h>
 
 #include <cstddef>
 #include <cstdint>
@@ -14,6 +15,13 @@
 
 /// Whether the stored integer is too long for a machine integer and for a fat value.
 inline bool hasLongWord(fxpDataTypeProp const& aType) { return isFixedPoint(aType) && aType.wordLength > FXP_MAX_BITS; }
+
+/// Whether the type is one of int8 to uint64: an unscaled integer that fills its container.
+inline bool isBuiltinInteger(fxpDataTypeProp const& aType)
+{
+    const int bits = aType.wordLength;
+    return isFixedPoint(aType) && hasNoScaling(aType) && (bits == 8 || bits == 16 || bits == 32 || bits == 64);
+}
 
 /// The number of 64-bit chunks that hold the stored integer.
 inline std::size_t chunkCount(fxpDataTypeProp const& aType) { return std::size_t((storedLength(aType) - 1) / 64) + 1; }
@@ -56,4 +64,12 @@ inline Int128 extendWord(Uint128 aBits, int aLength, bool aIsSigned)
 inline Int128 readStored(void const* aData, fxpDataTypeProp const& aType)
 {
     return extendWord(readContainer(aData, aType.wordLength), aType.wordLength, isSigned(aType));
+}
+
+/// Returns a thin value of any type as a fat one.
+inline fxpScalarOversized readFat(void const* aData, fxpDataTypeProp const& aType)
+{
+    fxpScalarOversized value;
+    fhpReformatThin2Fat(&value, &aType, aData);
+    return value;
 }

@@ -2,6 +2,8 @@
 
 #include "ownNames.h"
 #include "type_basic/container.h"
+#include "type_basic/floatingFormat.h"
+#include "type_basic/storedBits.h"
 
 #include <ktplatform/hostArray.h>
 #include <ktvarnex/type_basic/dataType.h>
@@ -39,15 +41,12 @@ int fxpGetChunkSizeOfHost() { return 64; }
 
 bool fxpDataTypeProp_IsHostBuiltIn(fxpDataTypeProp const* aType)
 {
-    const int bits = aType->wordLength;
-    return isDoubleMode(*aType) || isSingleMode(*aType) || isBoolean(*aType) ||
-           (isFixedPoint(*aType) && (bits == 8 || bits == 16 || bits == 32) && aType->fixedExponent == 0 &&
-            isBinaryPoint(*aType));
+    return isDoubleOrSingle(*aType) || isBoolean(*aType) || (isBuiltinInteger(*aType) && aType->wordLength <= 32);
 }
 
 double fxpDataTypeStoredIntLimit(fxpDataTypeProp const* aType, fixptTypeLimit aLimit)
 {
-    const double end = std::ldexp(1.0, aType->wordLength - isSigned(*aType));
+    const double end = std::ldexp(1.0, magnitudeBits(*aType));
     if (aLimit == FIXPT_LIMIT_MAX) return end - 1.0;
     return isSigned(*aType) ? -end : 0.0;
 }
@@ -60,8 +59,7 @@ double fxpDataTypeRWVLimit(fxpDataTypeProp const* aType, fixptTypeLimit aLimit)
         return std::ldexp(adjusted, aType->fixedExponent) + aType->bias;
     }
 
-    const double largest =
-        isSingleMode(*aType) ? std::numeric_limits<float>::max() : std::numeric_limits<double>::max();
+    const double largest = (isSingleMode(*aType) ? kSingleFormat : kDoubleFormat).largestFinite;
     return aLimit == FIXPT_LIMIT_MAX ? largest : -largest;
 }
 
@@ -72,10 +70,10 @@ double fxpDataTypeGetGround(fxpDataTypeProp const* aType)
 
 int fxpBestPrecisionExponent(double aValue, fxpDataTypeProp const* aType)
 {
-    if (isDoubleMode(*aType) || isSingleMode(*aType)) return 0;
+    if (isDoubleOrSingle(*aType)) return 0;
     if (aValue == 0.0 || !std::isfinite(aValue) || (aValue < 0.0 && !isSigned(*aType))) return kNoExponent;
 
-    const int bits = aType->wordLength - isSigned(*aType);
+    const int bits = magnitudeBits(*aType);
     int exponent = 0;
     const double mantissa = std::frexp(aValue, &exponent);
 
@@ -88,8 +86,7 @@ int fxpBestPrecisionExponent(double aValue, fxpDataTypeProp const* aType)
 
 int fxpCxParameterGetFixExp(cxArray_tag const* aParameter, fxpDataTypeProp const* aType, bool aBestPrecision)
 {
-    if (!aBestPrecision || isDoubleMode(*aType) || isSingleMode(*aType) || isBoolean(*aType))
-        return aType->fixedExponent;
+    if (!aBestPrecision || isDoubleOrSingle(*aType) || isBoolean(*aType)) return aType->fixedExponent;
     if (aParameter->doubles.empty()) return kNoExponent;
 
     int largest = std::numeric_limits<int>::min();
@@ -100,7 +97,8 @@ int fxpCxParameterGetFixExp(cxArray_tag const* aParameter, fxpDataTypeProp const
 bool fxpDataTypeFitsInFloatSingle(fxpDataTypeProp const* aType)
 {
     return isSingleMode(*aType) || isBoolean(*aType) || isHalf(*aType) ||
-           (isFixedPoint(*aType) && isBinaryPoint(*aType) && aType->wordLength <= 24 + isSigned(*aType));
+           (isFixedPoint(*aType) && isBinaryPoint(*aType) &&
+            aType->wordLength <= kSingleFormat.mantissaBits + isSigned(*aType));
 }
 
 bool fxpDataTypeUseStrictSingleIfNeeded(fxpDataTypeProp const* aType, bool aStrictSingle)
@@ -114,7 +112,7 @@ bool fxpConversionIsExpressionFriendly(fxpBlockProperties*, fxpDataTypeProp cons
     fxpDataTypeProp const& out = *aOutType;
     fxpDataTypeProp const& in = *aInType;
 
-    if (isDoubleMode(out) || isSingleMode(out) || isScaledDouble(out)) return true;
+    if (isFloatingButNotHalf(out)) return true;
     if (!isFixedPointOrBoolean(out) || !isFixedPointOrBoolean(in)) return false;
     if (!sameSlopeAndBias(out, in)) return false;
     if (aRounding != FXP_ROUND_FLOOR && out.fixedExponent > in.fixedExponent) return false;

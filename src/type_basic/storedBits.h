@@ -59,11 +59,21 @@ inline std::int64_t magnitudeTop(fxpDataTypeProp const& aType)
     return std::int64_t{aType.fixedExponent} + magnitudeBits(aType);
 }
 
+/// Returns the type with at most 128 bits. A longer word gives up its least significant bits.
+inline fxpDataTypeProp limitedToMaxBits(fxpDataTypeProp aType)
+{
+    if (aType.wordLength <= FXP_MAX_BITS) return aType;
+    aType.fixedExponent += aType.wordLength - FXP_MAX_BITS;
+    aType.wordLength = FXP_MAX_BITS;
+    return aType;
+}
+
 /// The absolute value, which is exact for the smallest integer too.
 constexpr std::uint64_t magnitude(std::int64_t aValue)
 {
     return aValue < 0 ? -std::uint64_t(aValue) : std::uint64_t(aValue);
 }
+constexpr Uint128 magnitude(Int128 aValue) { return aValue < 0 ? -Uint128(aValue) : Uint128(aValue); }
 
 inline Uint128 loadBits(fxpScalarOversized const& aValue)
 {
@@ -96,11 +106,6 @@ inline void chunkSetBitOfWeight(fxpScalarOversized* aValue, fxpDataTypeProp cons
 {
     const std::int64_t bit = std::int64_t{aWeight} - aType->fixedExponent;
     if (bit >= 0 && bit < storedLength(*aType)) storeBits(*aValue, *aType, loadBits(*aValue) | Uint128{1} << bit);
-}
-
-inline void chunkOnesComplement(fxpScalarOversized* aValue, fxpDataTypeProp const* aType)
-{
-    storeBits(*aValue, *aType, ~loadBits(*aValue));
 }
 
 inline void chunkIncrement(fxpScalarOversized* aValue, fxpDataTypeProp const* aType)

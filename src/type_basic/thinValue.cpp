@@ -45,7 +45,7 @@ double fhpConvertFat2RwvDbl(fxpScalarOversized const* aFat, fxpDataTypeProp cons
     // Up to 64 bits, one conversion to double rounds exactly like the sum of two chunks below, unless those are
     // subnormal.
     const int length = aType->wordLength, exponent = aType->fixedExponent;
-    if (length <= 64 && exponent > -1023 && exponent < 1024) {
+    if (length <= 64 && isNormalExponent(exponent)) {
         const std::uint64_t bits = std::uint64_t(loadBits(*aFat));
         const double number = isSigned(*aType) ? double(signExtend(bits, length)) : double(bits);
         return fxpScalbn(exponent, number) * aType->slopeAdjustmentFactor + aType->bias;

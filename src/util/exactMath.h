@@ -7,12 +7,15 @@
 
 /// Mathematical functions that give the same bits on every machine. None of them changes `errno`.
 
+/// Whether 2^aExponent is a normal double. A product with it is then rounded once, as `ldexp` rounds it.
+constexpr bool isNormalExponent(std::int64_t aExponent) { return aExponent >= -1022 && aExponent <= 1023; }
+constexpr double normalPowerOfTwo(std::int64_t aExponent) { return std::bit_cast<double>((aExponent + 1023) << 52); }
+
 /// aValue × 2^aExponent, rounded once.
 inline double fxpScalbn(int aExponent, double aValue)
 {
-    // Multiplying by a normal power of two gives the same bits as `ldexp`, and the compiler can hoist it out of a loop.
-    if (aExponent >= -1022 && aExponent <= 1023)
-        return aValue * std::bit_cast<double>(std::uint64_t(aExponent + 1023) << 52);
+    // The compiler can hoist the power out of a loop, but not a call of `ldexp`.
+    if (isNormalExponent(aExponent)) return aValue * normalPowerOfTwo(aExponent);
 
     const int error = errno;
     const double result = std::ldexp(aValue, aExponent);

@@ -1,6 +1,7 @@
 #include <ktvarnex/dataTypeUtil/ruleUtilities.h>
 
 #include "client/testClient.h"
+#include "dataTypeUtil/failingClient.h"
 #include "ownNames.h"
 
 #include <ktvarnex/client/fxpProdHardware.h>
@@ -166,6 +167,17 @@ TEST(RuleUtilities, NormalizesSlopes)
     type.slopeAdjustmentFactor = -1.0;
     EXPECT_EQ(slopeNormalizeReportingErrors(nullptr, &type), nullptr);
     EXPECT_EQ(type.slopeAdjustmentFactor, 1.0);
+
+    // An error that the client leaves is returned, and stops a rule before the type is widened to the hardware.
+    FailingClient client;
+    const fxpDataTypeProp s12 = makeFixedPoint(true, 12), zeroSlope = makeFixedPoint(true, 8, 0, 0.0);
+    for (const bool absorbs : {false, true}) {
+        client.absorbs = absorbs;
+        EXPECT_EQ(isReported(fxpDataTypeRuleDiv(&client, type, s12, zeroSlope, &kMicro, FXP_EXCESS_BITS_ERROR)),
+                  !absorbs);
+        EXPECT_EQ(type.wordLength, absorbs ? 16 : 12);
+        EXPECT_EQ(std::exchange(client.errors, 0), 1);
+    }
 
     // An exception from the client is reported to it as an error, and the diagnostic that it leaves is returned.
     struct : TestClient {

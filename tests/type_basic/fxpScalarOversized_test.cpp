@@ -62,7 +62,6 @@ TEST(FatValue, StepsStayWithinTheWord)
                     aStep(&copy, &type, aArguments...);
                     return bitsOf(copy);
                 };
-                EXPECT_EQ(after(chunkOnesComplement), ~bits & word);
                 for (const int count : {0, 1, 31, 32, 33, 64, 100, 127, 128, 300}) {
                     const Bits comeIn = negative ? word & ~(word >> count) : Bits{};
                     EXPECT_EQ(after(chunkShiftLeft, count), bits << count & word) << count;

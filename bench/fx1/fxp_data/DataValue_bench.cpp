@@ -53,9 +53,7 @@ static void controlledAdd(benchmark::State& aState)
                 benchmark::DoNotOptimize(values[index % 2].add(other, mode));
         });
     }
-    aState.counters["ns"] = controlled.nanoseconds();
-    aState.counters["quick_ns"] = quick.nanoseconds();
-    aState.counters["ratio"] = controlled.nanoseconds() / quick.nanoseconds();
+    reportTimes(aState, controlled, quick, "quick_ns");
 }
 BENCHMARK(controlledAdd)->ArgName("saturate")->Arg(FXP_OVERFLOW_WRAP)->Arg(FXP_OVERFLOW_SATURATE);
 BENCHMARK(convert)->Threads(1)->Threads(8);

@@ -62,7 +62,8 @@ fxpDataTypeRuleMul_ErrorOnExcessBits(VarnexClientInterface* aClient, fxpDataType
 /// True for a boolean, and for any unsigned one-bit type without scaling.
 KTVARNEX_API bool isBooleanLikeType(fxpDataTypeProp const& aType);
 
-/// Calls `VARNEX::slopeNormalize` and reports an exception to the client as an error.
+/// Like `VARNEX::slopeNormalize`, but returns the error that the client leaves. An exception from the client's handler
+/// is reported to it as an error too. For a null client the result is always null.
 KTVARNEX_API tssvDiagnosticImpl* slopeNormalizeReportingErrors(VarnexClientInterface* aClient, fxpDataTypeProp* aType);
 
 } // namespace DatatypeRules

@@ -15,7 +15,8 @@
 namespace VARNEX {
 
 /// Brings the slope adjustment into [1, 2) and adjusts the exponent. One that isn't positive and finite becomes 1 and
-/// is reported to the client as an error.
+/// is reported to the client as an error. A diagnostic that the client leaves is discarded: to stop the caller, the
+/// client throws or sets its hold-error flag.
 KTVARNEX_API void slopeNormalize(VarnexClientInterface& aClient, fxpDataTypeProp* aType);
 
 /// The rounding that "simplest" means in a division: floor if the target's integer division rounds down, otherwise

@@ -22,6 +22,8 @@ inline bool isDoubleOrScaledDouble(fxpDataTypeProp const& aType)
 {
     return isDoubleMode(aType) || isScaledDouble(aType);
 }
+inline bool isDoubleOrSingle(fxpDataTypeProp const& aType) { return isDoubleMode(aType) || isSingleMode(aType); }
+inline bool isSingleOrHalf(fxpDataTypeProp const& aType) { return isSingleMode(aType) || isHalf(aType); }
 inline bool isFixedPointOrBoolean(fxpDataTypeProp const& aType) { return isFixedPoint(aType) || isBoolean(aType); }
 
 /// These are the types whose scaling fields have a meaning.
@@ -35,6 +37,13 @@ inline bool isFloating(fxpDataTypeProp const& aType)
 {
     return aType.mode == FXP_MODE_SCALED_DOUBLE || aType.mode == FXP_MODE_DOUBLE || aType.mode == FXP_MODE_SINGLE ||
            isHalf(aType);
+}
+
+/// Double, single and half: the floating types without a scaling.
+inline bool isTrueFloat(fxpDataTypeProp const& aType) { return isDoubleOrSingle(aType) || isHalf(aType); }
+inline bool isFloatingButNotHalf(fxpDataTypeProp const& aType)
+{
+    return isDoubleOrSingle(aType) || isScaledDouble(aType);
 }
 
 /// Fixed point, boolean, and a record of half mode that is not a half: the value is an integer in a container
@@ -53,12 +62,20 @@ inline bool isBinaryPoint(fxpDataTypeProp const& aType)
     return aType.slopeAdjustmentFactor == 1.0 && aType.bias == 0.0;
 }
 
+/// Whether the real-world value is the stored integer itself: total slope 1 and no bias.
+inline bool hasNoScaling(fxpDataTypeProp const& aType) { return aType.fixedExponent == 0 && isBinaryPoint(aType); }
+
 /// Compares slope adjustments and biases; the fixed exponents may differ.
 inline bool sameSlopeAndBias(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
 {
     return aFirst.slopeAdjustmentFactor == aSecond.slopeAdjustmentFactor && aFirst.bias == aSecond.bias;
 }
 
+inline fxpDataTypeProp withoutBias(fxpDataTypeProp aType)
+{
+    aType.bias = 0.0;
+    return aType;
+}
 /// Returns the type with slope adjustment 1 and bias 0.
 inline fxpDataTypeProp toBinaryPoint(fxpDataTypeProp aType)
 {

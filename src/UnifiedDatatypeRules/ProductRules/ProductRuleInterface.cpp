@@ -23,7 +23,7 @@ bool ProductRuleAttributes::shouldReverseElements() const
     if (inputs[0].Operator() == MulDivOperator::MULTIPLY || inputs[1].Operator() == MulDivOperator::DIVIDE)
         return false;
     SignalType const& type = inputs[0].DataType();
-    return !(type && (isDoubleMode(*type) || isSingleMode(*type)) && areAllTypesSame(inputs));
+    return !(type && isDoubleOrSingle(*type) && areAllTypesSame(inputs));
 }
 
 bool areAllTypesSame(PortProperties const& aPortProps)

@@ -90,7 +90,7 @@ SignalType blockType(ProductRuleAttributes const& aAttributes, DatatypeRulesComm
         return aAttributes.shouldReverseElements() ? blockQuotient(aCommon, true) : blockReciprocal(aCommon, first);
 
     if (inputs.size() == 1) {
-        if (isDoubleMode(first) || isSingleMode(first)) return first;
+        if (isDoubleOrSingle(first)) return first;
         if (aAttributes.getCompositeWidth() <= 1 && isKnownScalar(inputs[0]) && !isHalf(first)) return first;
         return blockProduct(aCommon, std::pair(first, first));
     }

@@ -30,7 +30,7 @@ AlgoClassifierImpl::AlgoClassifierImpl(AlgoOperation const& aOperation, AlgoClas
 /// Scaled doubles are refused here, so in the rest of the classifier `isFloating` means double, single or half.
 static bool isSupported(fxpDataTypeProp const& aType)
 {
-    return (isFixedPoint(aType) || (isFloating(aType) && !isScaledDouble(aType))) && hasAnalyzableSize(aType);
+    return (isFixedPoint(aType) || isTrueFloat(aType)) && hasAnalyzableSize(aType);
 }
 
 AlgoClassifier::DiagnosticsT AlgoClassifierImpl::findUnsupportedType() const

@@ -158,9 +158,6 @@ bool normalizeOutputChain(CastChain& aChain, fxpDataTypeProp const& aAccumulator
 
 fxpModeRounding resolveSimplest(AlgoOperation const& aCast, fxpDataTypeProp const& aSource)
 {
-    const auto isDoubleOrSingle = [](fxpDataTypeProp const& aType) {
-        return isDoubleMode(aType) || isSingleMode(aType);
-    };
     if (aCast.rounding != FXP_ROUND_SIMPLEST || isDoubleOrSingle(aCast.type) == isDoubleOrSingle(aSource))
         return aCast.rounding;
     return isFixedPoint(aCast.type) ? FXP_ROUND_ZERO : FXP_ROUND_FLOOR;

@@ -16,8 +16,6 @@ using boost::logic::tribool;
 
 namespace VARNEX {
 
-static bool isFloatOrScaledDouble(fxpDataTypeProp const& aType) { return isFloating(aType) && !isHalf(aType); }
-
 /// Returns true only for a definite false, not for an indeterminate answer.
 static bool isRuledOut(tribool aAnswer) { return bool(!aAnswer); }
 
@@ -52,7 +50,7 @@ Answer const& CastOracle::remembered(std::optional<Answer>& aAnswer, Answer (Cas
 
 bool CastOracle::isAnyFloatOrSclDbl() const
 {
-    return isFloatOrScaledDouble(fSource) || isFloatOrScaledDouble(fDestination);
+    return isFloatingButNotHalf(fSource) || isFloatingButNotHalf(fDestination);
 }
 
 bool CastOracle::isAnySlopeOrBiasScaled() const { return !isBinaryPoint(fSource) || !isBinaryPoint(fDestination); }
@@ -99,7 +97,7 @@ tribool CastOracle::CanLosePrecision() const
 
 tribool CastOracle::calcCanLosePrecision() const
 {
-    if (isFloatOrScaledDouble(fDestination)) return indeterminate;
+    if (isFloatingButNotHalf(fDestination)) return indeterminate;
     // The type record of a half has fixed exponent 0, but a half cannot hold every integer above 2048.
     const bool resolvesIntegers =
         !isHalf(fDestination) && fDestination.fixedExponent <= 0 && isBinaryPoint(fDestination);

@@ -2,7 +2,7 @@
 
 #include "dataTypeUtil/selectionSteps.h"
 #include "ownNames.h"
-#include "type_basic/largestFinite.h"
+#include "type_basic/floatingFormat.h"
 
 #include <ktvarnex/client/clients.h>
 #include <ktvarnex/client/reporting.h>
@@ -23,7 +23,7 @@ static Number limitOf(fxpDataTypeProp const& aType, VarnexClientInterface* aClie
     const fxpDataTypeProp type = withoutBoolean(aType);
     Number limit = nearestTo(type.bias, type, aClient);
     if (isScaledDouble(type)) {
-        const double stored = aSign * largestFinite(type);
+        const double stored = aSign * floatingFormat(type).largestFinite;
         limit.copyDataIntoSIArray(&stored, 1);
     } else if (aSign < 0) {
         limit.setMinRWValue();

@@ -62,10 +62,7 @@ cxArrayPtr dataTypeToClassifierStruct(fxpDataTypeProp const& aType)
     record.add("WordLength", ownCreated(cxCreateNumericScalar(aType.wordLength)));
     record.add("Slope", totalSlope(aType));
     record.add("Bias", aType.bias);
-    bool isComplete = false;
-    cxArrayPtr result = record.build(isComplete);
-    if (!isComplete) throw foundation::core::except::bad_alloc();
-    return result;
+    return record.buildOrThrow();
 }
 
 } // namespace FXP

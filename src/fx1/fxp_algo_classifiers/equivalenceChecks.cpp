@@ -1,6 +1,7 @@
 #include "fx1/fxp_algo_classifiers/AlgoClassifierImpl.h"
 
 #include "mpr/exact/element.h"
+#include "type_basic/floatingFormat.h"
 
 #include <ktvarnex/tools/featureSwitches.h>
 
@@ -20,8 +21,7 @@ static bool sameFloat(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSec
 
 static bool widerFloat(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
 {
-    return (isDoubleMode(aFirst) && (isSingleMode(aSecond) || isHalf(aSecond))) ||
-           (isSingleMode(aFirst) && isHalf(aSecond));
+    return (isDoubleMode(aFirst) && isSingleOrHalf(aSecond)) || (isSingleMode(aFirst) && isHalf(aSecond));
 }
 
 bool AlgoClassifierImpl::holdsFloatingInputs() const
@@ -142,15 +142,8 @@ static bool keepsValues(fxpDataTypeProp const& aType, fxpDataTypeProp const& aRa
     const BitSpan values = BitSpan::of(aRange);
     if (!BitSpan::of(aType).holds(values)) return false;
     // `contains` is always false for a half and a fixed-point type, so the bits are counted here.
-    if (isHalf(aType))
-        return isBinaryPoint(aRange) && values.msb - values.lsb < mpr::floatingFormat(aType).mantissaBits;
+    if (isHalf(aType)) return isBinaryPoint(aRange) && values.msb - values.lsb < floatingFormat(aType).mantissaBits;
     return contains(aType, aRange);
-}
-
-static fxpDataTypeProp withoutBias(fxpDataTypeProp aType)
-{
-    aType.bias = 0.0;
-    return aType;
 }
 
 /// The inputs must reach the operation unchanged, and what follows must act as one cast.

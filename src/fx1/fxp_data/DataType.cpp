@@ -3,6 +3,8 @@
 #include "fx1/fxp_data/raise.h"
 #include "mpr/exact/arithmetic.h"
 #include "ownNames.h"
+#include "type_basic/floatingFormat.h"
+#include "type_basic/storedBits.h"
 
 #include <ktplatform/text.h>
 #include <ktvarnex/dataTypeUtil/deploymentSize.h>
@@ -139,10 +141,9 @@ tribool DataType::fitsInSingle() const
 
 tribool DataType::fitsInHalf() const
 {
-    constexpr int kTopExponent = 15, kLeastExponent = -24, kMantissaBits = 11;
     if (isTrueFloat()) return isHalf(fRecord);
-    return isFxpBinaryPoint() && fRecord.fixedExponent + fRecord.wordLength - 1 <= kTopExponent &&
-           fRecord.fixedExponent >= kLeastExponent && fRecord.wordLength - isSigned(fRecord) <= kMantissaBits;
+    return isFxpBinaryPoint() && fRecord.fixedExponent + fRecord.wordLength - 1 <= kHalfFormat.largestExponent &&
+           fRecord.fixedExponent >= kHalfFormat.smallestExponent && magnitudeBits(fRecord) <= kHalfFormat.mantissaBits;
 }
 
 tribool DataType::fitsIn(DataType const& aOther) const
@@ -155,7 +156,7 @@ tribool DataType::fitsIn(DataType const& aOther) const
     if (isSingleMode(out)) return fitsInSingle();
     if (isHalf(out)) return fitsInHalf();
     if (isHalf(in))
-        return isSigned(out) && isBinaryPoint(out) && out.fixedExponent <= -24 &&
+        return isSigned(out) && isBinaryPoint(out) && out.fixedExponent <= kHalfFormat.smallestExponent &&
                out.fixedExponent + out.wordLength >= 17;
     if (isTrueFloat() || !sameSlopeAndBias(in, out) || out.fixedExponent > in.fixedExponent ||
         (isSigned(in) && !isSigned(out)))

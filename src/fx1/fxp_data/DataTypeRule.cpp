@@ -137,8 +137,7 @@ void DataTypeRule::bestPrecision(double const* aValues, unsigned long aCount, Da
 static bool isUncorrected(bool aSkips, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aFirst,
                           fxpDataTypeProp const& aSecond)
 {
-    return aSkips || isDoubleMode(aOutType) || isSingleMode(aOutType) || aOutType.bias != 0.0 || aFirst.bias != 0.0 ||
-           aSecond.bias != 0.0;
+    return aSkips || isDoubleOrSingle(aOutType) || aOutType.bias != 0.0 || aFirst.bias != 0.0 || aSecond.bias != 0.0;
 }
 static bool isUncorrected(bool aSkips, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType)
 {
@@ -235,7 +234,7 @@ tssvDiagnosticImpl* DataTypeRule::getFractionCorrectionForSquare(bool aSkips, fx
 static fxpDataTypeProp polarType(fxpDataTypeProp const& aInType, int aIntegerBits)
 {
     if (isScaledDouble(aInType)) return kDoubleType;
-    if (isDoubleMode(aInType) || isSingleMode(aInType)) return aInType;
+    if (isDoubleOrSingle(aInType)) return aInType;
     return makeFixedPoint(true, aInType.wordLength, aIntegerBits - aInType.wordLength);
 }
 void DataTypeRule::GetMagAng2CmpxKFactorDTypeProp(fxpDataTypeProp const* aInType, fxpDataTypeProp& aOutType) const

@@ -5,7 +5,7 @@
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "mpr/exact/arithmetic.h"
 #include "ownNames.h"
-#include "type_basic/largestFinite.h"
+#include "type_basic/floatingFormat.h"
 #include "type_basic/storedBits.h"
 #include "util/exactMath.h"
 
@@ -105,7 +105,7 @@ DataValue DataValue::fromUint64ChunkVector(DataType const& aType, std::vector<un
 
 DataValue DataValue::canonicalFixpt(double aValue)
 {
-    constexpr int kMantissaBits = 53;
+    constexpr int kMantissaBits = kDoubleFormat.mantissaBits;
     const bool isOrdinary = std::isfinite(aValue) && aValue != 0.0;
     const int exponent = isOrdinary ? std::ilogb(aValue) - kMantissaBits + 1 : -kMantissaBits;
     return fromDouble(DataType::fixptT(true, kMantissaBits + 1, 1.0, exponent, 0.0), aValue, kNearest);
@@ -122,7 +122,7 @@ static DataValue finiteLimit(DataType const& aType, bool aIsMax)
     }
     if (isBoolean(record)) return DataValue::fromDouble(aType, aIsMax, kNearest);
     if (!isFloating(record)) raise<UnrecognizedFxpEncoding>();
-    const double largest = largestFinite(record);
+    const double largest = floatingFormat(record).largestFinite;
     DataStorage storage = {};
     storage.FltPt = aIsMax ? largest : -largest;
     return {aType, storage};

@@ -8,6 +8,7 @@
 #include "mpr/exact/divide.h"
 #include "mpr/exact/element.h"
 #include "ownNames.h"
+#include "type_basic/floatingFormat.h"
 #include "type_basic/storedBits.h"
 #include "util/exactMath.h"
 
@@ -27,8 +28,6 @@ using namespace TessarilFixedPoint::data;
 
 namespace {
 
-constexpr int kMantissaBits = 53;
-
 /// Whether the bias is finite and the slope adjustment positive and finite. A type made from a raw record is unchecked.
 bool hasValidScaling(fxpDataTypeProp const& aType)
 {
@@ -45,7 +44,7 @@ double roundingNoise(double aConstant, double aTerm)
 {
     constexpr int kShortBits = 40;
     const bool isShort =
-        aConstant == 0.0 || mpr::exactFloat(aConstant).value.trailingZeros() >= kMantissaBits - kShortBits;
+        aConstant == 0.0 || mpr::exactFloat(aConstant).value.trailingZeros() >= kDoubleFormat.mantissaBits - kShortBits;
     return isShort ? 0.0 : std::abs(aTerm) * 0x1p-51;
 }
 
@@ -84,13 +83,13 @@ bool isExactDouble(DataValue const& aValue)
     }
     if (bias == 0.0) return true;
     const Integer sum = add(mpr::exactFloat(number), mpr::exactFloat(bias)).value;
-    return sum.sign() == 0 || sum.length() - sum.trailingZeros() <= kMantissaBits;
+    return sum.sign() == 0 || sum.length() - sum.trailingZeros() <= kDoubleFormat.mantissaBits;
 }
 
 bool isExactSingle(DataValue const& aValue)
 {
     fxpDataTypeProp const& type = aValue.getDataType().getFxpDataTypeProp();
-    if (isSingleMode(type) || isHalf(type)) return true;
+    if (isSingleOrHalf(type)) return true;
     const double number = aValue.toDouble();
     return isExactDouble(aValue) && (!std::isfinite(number) || double(float(number)) == number);
 }

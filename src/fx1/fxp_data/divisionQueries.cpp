@@ -31,9 +31,11 @@ bool isDivOverflowPossible(fxpDataTypeProp const& aOutType, fxpDataTypeProp cons
                               "fxpDataTypeProp&, bool&, fxpModeRounding)");
     aIsOnlyNegative = false;
     const std::int64_t up = exponentOfQuotient(aOutType, aDividendType, aDivisorType);
-    const std::int64_t room = aOutType.wordLength - isSigned(aOutType);
-    const std::int64_t needed = aDividendType.wordLength - isSigned(aDividendType) + up;
+    // These count the bits besides the sign: of the output, and of the largest quotient, whose divisor is 1 or -1.
+    const std::int64_t room = magnitudeBits(aOutType);
+    const std::int64_t needed = magnitudeBits(aDividendType) + up;
     if (needed > room || (needed == room && isSigned(aDividendType) && isSigned(aDivisorType))) return true;
+    // Rounding up can carry into one more bit. A signed one-bit output can't hold a quotient that rounds up to 1.
     if ((needed == room || room == 0) && up < 0 && canRoundUp(aRounding)) return true;
     aIsOnlyNegative = !isSigned(aOutType) && (isSigned(aDividendType) || isSigned(aDivisorType));
     return aIsOnlyNegative;
@@ -45,7 +47,7 @@ bool isDivOverflowPossible(fxpBlockProperties const&, fxpDataTypeProp const& aOu
                            std::optional<FXP::DataValue> const& aDivisor)
 {
     if (!isDivOverflowPossible(aOutType, aDividendType, aDivisorType, aIsOnlyNegative, aRounding)) return false;
-    if (!aDivisor) return true;
+    if (!aDivisor || aDivisor->getDataType().isFloat()) return true; // no stored integer narrows the answer
     const bool isPositive = aDivisor->isLargeThanZero(nullptr), isDividendSigned = isSigned(aDividendType);
     if ((isDividendSigned || !isPositive) && !isSigned(aOutType)) return true;
 
@@ -60,7 +62,7 @@ bool isDivOverflowPossible(fxpBlockProperties const&, fxpDataTypeProp const& aOu
     // The minimum dividend divided by a negative power of two needs one bit more than any other quotient.
     const std::int64_t up = exponentOfQuotient(aOutType, aDividendType, aDivisorType);
     const std::int64_t needed = aDividendType.wordLength - (isDividendSigned && !isNegativePower) + up - log2;
-    const std::int64_t room = aOutType.wordLength - isSigned(aOutType);
+    const std::int64_t room = magnitudeBits(aOutType);
     const bool mayRoundUp = (isPositive || isDividendSigned) && canRoundUp(aRounding) && (log2 > 0 || up < 0);
     return needed + mayRoundUp > room || (mayRoundUp && room == 0);
 }
@@ -95,5 +97,5 @@ bool canPostCastAfterSlopeCorrectViaRationalApproxOverflow(fxpDataTypeProp const
     if (isSigned(*aInType) && !isSigned(*aOutType)) return true;
     const double ratio = aDenominator.toDouble() / aNumerator.toDouble();
     const int exponent = ratio == 0.0 || !std::isfinite(ratio) ? -1 : std::ilogb(ratio);
-    return aInType->wordLength - isSigned(*aInType) - exponent > aOutType->wordLength - isSigned(*aOutType);
+    return magnitudeBits(*aInType) - exponent > magnitudeBits(*aOutType);
 }

@@ -3,9 +3,11 @@
 #include "fx1/fxp_util/scalar/elementCasts.h"
 #include "mpr/designRange/ExtremesScan.h"
 #include "mpr/designRange/valueText.h"
+#include "mpr/exact/divide.h"
 #include "mpr/numericError/NumericErrorToleranceCheck.h"
 #include "mpr/numericError/measuredType.h"
 #include "ownNames.h"
+#include "type_basic/storedBits.h"
 #include "type_basic/subscripts.h"
 
 #include <ktvarnex/client/clients.h>
@@ -33,7 +35,30 @@ Bytes copyOfBound(void const* aBound, fxpDataTypeProp const& aType)
     return {first, first + fxpDataTypeProp_GetSize(&aType)};
 }
 
+/// A cast between fixed-point types with different biases adds the net bias in an intermediate type of at most 128
+/// bits. Returns whether that is too short, in which case the cast can lose the bias or saturate halfway.
+bool exceedsIntermediateType(fxpDataTypeProp const& aBoundType, fxpDataTypeProp const& aDataType)
+{
+    if (isFloating(aBoundType) || isFloating(aDataType) || aBoundType.bias == aDataType.bias) return false;
+    if (aBoundType.wordLength > FXP_MAX_BITS) return true;
+
+    const double largestSum =
+        std::ldexp(totalSlope(aBoundType), magnitudeBits(aBoundType)) + std::fabs(aBoundType.bias - aDataType.bias);
+    // Two bits stay free, for the sign and for rounding up. The test is negated so that a NaN counts as too large.
+    return !(largestSum / totalSlope(aDataType) < std::ldexp(1.0, FXP_MAX_BITS - 2));
+}
+
+/// Returns the stored integer of a fixed-point type whose real-world value is nearest to a finite element.
+Integer nearestStoredInteger(mpr::Element const& aElement, fxpDataTypeProp const& aType)
+{
+    const mpr::ExactValue withoutBias = mpr::subtract(mpr::exactValue(aElement), mpr::exactFloat(aType.bias));
+    return mpr::divide(withoutBias, mpr::unitOf(aType), withoutScaling(aType), FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE,
+                       false)
+        .value;
+}
+
 /// Casts a bound with the ordinary element cast, so that it is rounded exactly as a converted data value would be.
+/// Where that cast runs out of bits, the bound becomes the nearest value of the data's type instead.
 Bytes quantizeToElementType(mpr::Element const& aBound, fxpDataTypeProp const& aDataType)
 {
     if (isBoolean(aDataType)) return {std::byte(mpr::sign(aBound) != 0)};
@@ -41,8 +66,11 @@ Bytes quantizeToElementType(mpr::Element const& aBound, fxpDataTypeProp const& a
     FxpClientFullPrecision client;
     const fxpDataTypeProp boundType = isBoolean(aBound.type) ? makeFixedPoint(false, 8) : aBound.type;
     Bytes quantized(fxpDataTypeProp_GetSize(&aDataType));
-    ElementCast(client, aDataType, boundType, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE)
-        .apply(quantized.data(), aBound.data);
+    if (exceedsIntermediateType(boundType, aDataType))
+        mpr::writeStoredInteger(quantized.data(), aDataType, nearestStoredInteger(aBound, aDataType));
+    else
+        ElementCast(client, aDataType, boundType, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE)
+            .apply(quantized.data(), aBound.data);
     return quantized;
 }
 
@@ -130,8 +158,8 @@ private:
                                             aSide.isMin ? ToleranceSide::Below : ToleranceSide::Above);
     }
 
-    /// Finds the extremes of the buffer and returns those that violate their bounds. It stays out of line so that the
-    /// quick check needs no stack frame for it.
+    /// Finds the extremes of the buffer and returns those that violate their bounds. It is not inlined, so that
+    /// `check` needs no large stack frame when `fScanDecides` is set.
     [[gnu::noinline]] ExtremesScan::Extremes judgeExtremes(std::size_t aScalars) const
     {
         const auto [min, max] = fScan.findDataMinMax(fData, aScalars);

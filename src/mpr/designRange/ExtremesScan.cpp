@@ -16,8 +16,9 @@ namespace {
 using Extremes = ExtremesScan::Extremes;
 using Layout = ExtremesScan::Layout;
 
-// Each of the following orders reads a scalar as a key that `<` compares. `kSize` is the size of a scalar if the keys
-// are cheap enough for vector instructions, and otherwise 0.
+// Each `...Order` below serves one kind of data type. Its `key` reads a scalar and returns a value that `<` sorts like
+// the real-world value. `kSize` is the size of a scalar in bytes, or 0 if the keys can't be computed with vector
+// instructions.
 
 template <class Signed> struct WordOrder {
     static constexpr std::size_t kSize = sizeof(Signed);
@@ -76,7 +77,7 @@ struct ChunksOrder {
     }
 };
 
-/// Compares scalar by scalar.
+/// Returns the smallest scalar below `aLimits.min` and the largest above `aLimits.max`, comparing them one by one.
 template <class Order>
 Extremes scanScalars(Layout const& aLayout, Extremes aLimits, std::byte const* aData, std::size_t aCount)
 {
@@ -89,7 +90,7 @@ Extremes scanScalars(Layout const& aLayout, Extremes aLimits, std::byte const* a
             low = key;
             found.min = aData;
         }
-        if (high < key) { // no `else`: the caller's limits may cross
+        if (high < key) { // a scalar exceeds both limits if the design minimum lies above the maximum
             high = key;
             found.max = aData;
         }
@@ -113,6 +114,7 @@ KTVARNEX_FOR_EACH_CPU bool exceedsLimits(Layout const& aLayout, Extremes aLimits
     return exceeds != 0;
 }
 
+/// Returns `aFound`, with each missing extreme taken from `aOthers`.
 Extremes orElse(Extremes aFound, Extremes aOthers)
 {
     return {aFound.min != nullptr ? aFound.min : aOthers.min, aFound.max != nullptr ? aFound.max : aOthers.max};
@@ -125,7 +127,9 @@ template <class Order>
                                       std::size_t aCount)
 {
     Extremes found;
-    bool expectsExtreme = false; // on a ramp every block holds one, and the quick test would only add to the work
+    // A block that follows a new extreme is scanned without the vector test: in a rising or falling signal every block
+    // holds a new extreme, and the test would only add work.
+    bool expectsExtreme = false;
     for (; aCount >= kBlockLength; aCount -= kBlockLength, aData += kBlockLength * Order::kSize) {
         if (!expectsExtreme && !exceedsLimits<Order>(aLayout, aLimits, aData)) continue;
         const Extremes inBlock = scanScalars<Order>(aLayout, aLimits, aData, kBlockLength);

@@ -33,8 +33,8 @@ public:
     /// The size of one scalar in bytes.
     std::size_t size() const { return fLayout.size; }
 
-    /// How a scalar is read. With `(word & mask) ^ flip`, the word of a stored integer, or the top chunk of a longer
-    /// one, becomes a signed machine integer of the same order.
+    /// Tells the scan how to read a scalar. `(word & mask) ^ flip` turns a stored integer into a signed machine integer
+    /// that sorts the same way. Above 64 bits, it applies to the most significant chunk.
     struct Layout {
         fxpDataTypeProp type;
         std::size_t size;

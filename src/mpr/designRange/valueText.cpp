@@ -1,6 +1,7 @@
 #include "mpr/designRange/valueText.h"
 
 #include "ownNames.h"
+#include "type_basic/container.h"
 #include "type_basic/containerTypeNames.h"
 
 #include <ktplatform/text.h>
@@ -8,13 +9,6 @@
 
 #include <algorithm>
 #include <cinttypes>
-
-static bool isBuiltinInteger(fxpDataTypeProp const& aType)
-{
-    const int bits = aType.wordLength;
-    return isFixedPoint(aType) && aType.fixedExponent == 0 && isBinaryPoint(aType) &&
-           (bits == 8 || bits == 16 || bits == 32 || bits == 64);
-}
 
 static std::string containerTypeExpr(std::string const& aText, fxpDataTypeProp const& aType)
 {
@@ -42,7 +36,8 @@ static std::string hexDigits(Integer const& aMagnitude)
     return digits;
 }
 
-/// The two arguments of `fi` that give a stored integer. An unsigned container shows the bits of a negative one.
+/// Returns the two arguments of `fi` that give a stored integer. The hexadecimal form, and the integer of a half-mode
+/// type, have no minus sign: a negative value is written as its two's complement in the word length.
 static std::string storedIntegerArguments(mpr::Element const& aElement)
 {
     fxpDataTypeProp unsignedType = aElement.type;

@@ -23,7 +23,7 @@ static fxpDataTypeProp makeRadixType(bool aIsSigned, std::int64_t aWordLength, s
 static std::int64_t topOf(fxpDataTypeProp const& aType)
 {
     if (!isFixedPoint(aType) && !isScaledDouble(aType)) return 0;
-    return std::int64_t{aType.fixedExponent} + aType.wordLength - isSigned(aType);
+    return magnitudeTop(aType);
 }
 
 static fxpDataTypeProp makeWideType(bool aIsSigned, int aExtraBits, fxpDataTypeProp const& aFirst,
@@ -112,8 +112,7 @@ Fitted<Integer> cast(ExactValue const& aValue, fxpDataTypeProp const& aTo, fxpMo
 
 Integer roundTo(ExactValue const& aValue, int aExponent, fxpModeRounding aRounding)
 {
-    const std::int64_t up = std::int64_t{aValue.type.fixedExponent} - aExponent;
-    return up < 0 ? shiftRounded(aValue.value, -up, aRounding) : aValue.value << up;
+    return rescale(aValue.value, std::int64_t{aValue.type.fixedExponent} - aExponent, aRounding);
 }
 
 int compare(ExactValue const& aFirst, ExactValue const& aSecond)

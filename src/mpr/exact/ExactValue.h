@@ -3,6 +3,7 @@
 #include "mpr/exact/Integer.h"
 #include "mpr/exact/arithmetic.h"
 #include "ownNames.h"
+#include "type_basic/floatingFormat.h"
 
 #include <ktvarnex/type_basic/dataType.h>
 
@@ -47,7 +48,7 @@ int compare(ExactValue const& aFirst, ExactValue const& aSecond);
 
 /// Splits a finite floating value into its mantissa, as an integer, and its exponent. `aMantissaBits` is 53 for a
 /// double and 24 for a single. Zero gets the exponent -1000.
-ExactValue exactFloat(double aValue, int aMantissaBits = 53);
+ExactValue exactFloat(double aValue, int aMantissaBits = kDoubleFormat.mantissaBits);
 
 /// Casts a double to a stored integer of `aTo`. The caller must have subtracted the bias and divided by the slope
 /// adjustment. The simplest rounding is towards zero here. A NaN gives 0, and so does an infinity that wraps.

@@ -21,8 +21,6 @@ struct Integer::Long {
 /// Only the address is used. It marks the values from 2^127 to 2^128 - 1, which then need no allocation.
 const Integer::Long Integer::kUnsigned;
 
-static Uint128 magnitude(Int128 aValue) { return aValue < 0 ? -Uint128(aValue) : Uint128(aValue); }
-
 Integer::Long Integer::asLong() const
 {
     if (!fLong) return {fLow};

@@ -49,6 +49,12 @@ template <class Int> Int shiftRounded(Int const& aValue, std::int64_t aCount, fx
     return floor + Int(up);
 }
 
+/// Returns aValue * 2^aUp, rounded if `aUp` is negative. `Int` must be long enough for the result.
+template <class Int> Int rescale(Int const& aValue, std::int64_t aUp, fxpModeRounding aMode)
+{
+    return aUp >= 0 ? aValue << aUp : shiftRounded(aValue, -aUp, aMode);
+}
+
 /// The smallest and the largest stored integer of a type.
 template <class Int> Int minStored(fxpDataTypeProp const& aType)
 {

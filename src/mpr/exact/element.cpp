@@ -2,6 +2,7 @@
 
 #include "ownNames.h"
 #include "type_basic/container.h"
+#include "type_basic/floatingFormat.h"
 #include "type_basic/storedBits.h"
 #include "util/exactMath.h"
 
@@ -19,13 +20,6 @@ static constexpr double kNaN = -std::numeric_limits<double>::quiet_NaN();
 
 /// A boolean, or a type of unknown mode, is read as one unsigned byte without scaling.
 static bool isByte(fxpDataTypeProp const& aType) { return isBoolean(aType) || aType.mode > FXP_MODE_HALF; }
-
-static fxpScalarOversized fatOf(Element const& aElement)
-{
-    fxpScalarOversized fat;
-    fhpReformatThin2Fat(&fat, &aElement.type, aElement.data);
-    return fat;
-}
 
 /// Replaces the bits above the word length by the sign, or by zeros.
 static void extendTopChunk(std::vector<std::uint64_t>& aChunks, fxpDataTypeProp const& aType)
@@ -60,7 +54,7 @@ void writeStoredInteger(void* aData, fxpDataTypeProp const& aType, Integer const
 std::optional<double> floatingNumber(Element const& aElement)
 {
     if (aElement.data == nullptr) return kNaN;
-    return isFloating(aElement.type) ? std::optional(fatOf(aElement).FltPt) : std::nullopt;
+    return isFloating(aElement.type) ? std::optional(readFat(aElement.data, aElement.type).FltPt) : std::nullopt;
 }
 
 /// Returns the element's value if it is an infinity or a NaN, and 0 if it is finite.
@@ -79,7 +73,7 @@ static ExactValue exactStored(Element const& aElement)
     fxpDataTypeProp const& type = aElement.type;
     const std::optional<double> number = floatingNumber(aElement);
     if (!number) return {storedInteger(aElement), isByte(type) ? makeFixedPoint(false, 8) : type};
-    if (isSingleMode(type) || isHalf(type)) return exactFloat(*number, 24);
+    if (isSingleOrHalf(type)) return exactFloat(*number, kSingleFormat.mantissaBits);
 
     // Add the type's exponent. The product type with a 0-bit word does that and checks the sum for overflow.
     ExactValue exact = exactFloat(*number);
@@ -195,7 +189,7 @@ std::optional<double> exactDouble(Element const& aElement)
 {
     fxpDataTypeProp const& type = aElement.type;
     if (isHalf(type)) return floatingNumber(aElement);
-    if (!isFixedPoint(type) || !isBinaryPoint(type) || type.wordLength - isSigned(type) > 53) return {};
+    if (!isFixedPoint(type) || !isBinaryPoint(type) || magnitudeBits(type) > kDoubleFormat.mantissaBits) return {};
 
     // The value can still overflow a double, or lose bits as a subnormal.
     const double value = toDouble(aElement);
@@ -205,9 +199,7 @@ std::optional<double> exactDouble(Element const& aElement)
 ExactValue unitOf(fxpDataTypeProp const& aType)
 {
     if (isBoolean(aType)) return {1, makeFixedPoint(false, 8)};
-    fxpDataTypeProp type = aType;
-    type.bias = 0.0;
-    return scale(1, type);
+    return scale(1, withoutBias(aType));
 }
 
 ExactValue spacing(Element const& aElement)
@@ -216,7 +208,7 @@ ExactValue spacing(Element const& aElement)
     if (isScaledDouble(type)) type.mode = FXP_MODE_FIXPT;
     if (!isFloating(type)) return unitOf(type);
 
-    const auto [mantissaBits, smallest, largest] = floatingFormat(type);
+    const int mantissaBits = floatingFormat(type).mantissaBits, smallest = floatingFormat(type).smallestExponent;
     const double number = *floatingNumber(aElement);
     int exponent = 0;
     std::frexp(number, &exponent);

@@ -20,18 +20,6 @@ struct Element {
 /// An exact difference; an infinity or a NaN if an operand is not finite.
 using Difference = std::variant<ExactValue, double>;
 
-struct FloatingFormat {
-    int mantissaBits;                      ///< the hidden bit included
-    int smallestExponent, largestExponent; ///< of the powers of two that the format holds, subnormals included
-};
-
-/// Returns the format of a floating type. A scaled double has that of a double.
-inline FloatingFormat floatingFormat(fxpDataTypeProp const& aType)
-{
-    if (isHalf(aType)) return {11, -24, 15};
-    return isSingleMode(aType) ? FloatingFormat{24, -149, 127} : FloatingFormat{53, -1074, 1023};
-}
-
 /// Returns the stored integer of a fixed-point or boolean element. Bits above the word length are ignored, except that
 /// a boolean is read as a whole byte.
 Integer storedInteger(Element const& aElement);

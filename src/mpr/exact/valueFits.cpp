@@ -3,6 +3,7 @@
 #include "mpr/exact/arithmetic.h"
 #include "mpr/exact/element.h"
 #include "ownNames.h"
+#include "type_basic/floatingFormat.h"
 
 #include <limits>
 
@@ -13,8 +14,8 @@ namespace {
 /// Whether a floating format holds a value whose highest set bit is 2^aTop and whose lowest set bit is 2^aBottom.
 bool isInFormat(std::int64_t aTop, std::int64_t aBottom, fxpDataTypeProp const& aType)
 {
-    const auto [mantissaBits, smallest, largest] = floatingFormat(aType);
-    return aTop <= largest && aBottom >= smallest && aTop - aBottom < mantissaBits;
+    FloatingFormat const& format = floatingFormat(aType);
+    return aTop <= format.largestExponent && aBottom >= format.smallestExponent && aTop - aBottom < format.mantissaBits;
 }
 
 bool fits(ExactValue aValue, fxpDataTypeProp const& aType)
@@ -67,7 +68,7 @@ bool isValueFitInType(void const* aElement, fxpDataTypeProp const* aElementType,
     if (sameType(*aElementType, *aType)) return true;
 
     const Element element{aElement, *aElementType};
-    if (!isFinite(element)) return isDoubleMode(*aType) || isSingleMode(*aType) || isScaledDouble(*aType);
+    if (!isFinite(element)) return isFloatingButNotHalf(*aType);
     return fits(exactValue(element), *aType);
 }
 

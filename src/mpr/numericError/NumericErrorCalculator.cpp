@@ -2,6 +2,7 @@
 
 #include "mpr/exact/divide.h"
 #include "ownNames.h"
+#include "type_basic/floatingFormat.h"
 #include "util/exactMath.h"
 
 #include <cmath>
@@ -15,9 +16,6 @@ static bool areDoubles(Element const& aFirst, Element const& aSecond)
 {
     return isDoubleMode(aFirst.type) && isDoubleMode(aSecond.type);
 }
-
-/// Half, single and double: the types whose spacing depends on the value.
-static bool hasFloatingSpacing(fxpDataTypeProp const& aType) { return isFloating(aType) && !isScaledDouble(aType); }
 
 static double rounded(ExactValue const& aValue) { return toDouble(aValue.value, aValue.type.fixedExponent); }
 
@@ -37,10 +35,10 @@ static double fittedQuotient(ExactValue const& aDividend, ExactValue const& aDiv
 /// Whether the value is a floating power of two and its reference lies towards zero, where the spacing is half as wide.
 static bool facesFinerSpacing(Element const& aValue, int aErrorSign)
 {
-    if (!hasFloatingSpacing(aValue.type)) return false;
+    if (!isTrueFloat(aValue.type)) return false;
 
     // The smallest normal half is included, although the subnormal numbers below it have the same spacing.
-    const double smallest = isHalf(aValue.type) ? 0x1p-14 : isSingleMode(aValue.type) ? 0x1p-125 : 0x1p-1021;
+    const double smallest = floatingFormat(aValue.type).smallestNormal * (isHalf(aValue.type) ? 1 : 2);
     const double value = toDouble(aValue), magnitude = std::fabs(value);
     int exponent = 0;
     return magnitude >= smallest && fxpFrexp(magnitude, &exponent) == 0.5 && (value > 0.0) == (aErrorSign > 0);
@@ -67,16 +65,17 @@ double NumericErrorCalculator::getRelativeError() const
     ExactValue const* const exact = std::get_if<ExactValue>(&fError);
     if (exact != nullptr && referenceSign != 0) return fittedQuotient(*exact, exactValue(fReference));
 
-    // The result is infinite or NaN, so only the signs count. A floating zero has a sign too.
+    // The error is not finite or the reference is zero, so the result is infinite or NaN and only the signs matter. A
+    // floating-point reference is used as it is, because -0.0 changes the sign of the infinity.
     const double dividend = exact != nullptr ? getErrorSign() : getError();
-    return dividend / (hasFloatingSpacing(fReference.type) ? getReference() : referenceSign);
+    return dividend / (isTrueFloat(fReference.type) ? getReference() : referenceSign);
 }
 
 double NumericErrorCalculator::getErrorInEps() const
 {
     if (ExactValue const* const exact = std::get_if<ExactValue>(&fError))
         return fittedQuotient(*exact, spacing(fValue));
-    if (!hasFloatingSpacing(fValue.type)) return getError(); // infinite or NaN in any unit
+    if (!isTrueFloat(fValue.type)) return getError(); // infinite or NaN in any unit
     return isFinite(fValue) ? getError() / rounded(spacing(fValue)) : kNoNumber;
 }
 
@@ -99,7 +98,8 @@ int NumericErrorCalculator::compareError(double aTolerance, Unit aUnit) const
         return compareDoubles(*error, aTolerance * rounded(sizeOf(aUnit)));
     }
     const ExactValue unit = sizeOf(aUnit);
-    // Against an infinite or NaN bound, every finite error compares as 0 does.
+    // Against an infinite or NaN bound all finite errors compare alike, so 0 stands in for the error. An infinite
+    // tolerance times a reference of zero is a NaN bound.
     if (!std::isfinite(aTolerance)) return compareDoubles(0.0, aTolerance * unit.value.sign());
     return compare(std::get<ExactValue>(fError), multiply(exactFloat(aTolerance), unit));
 }

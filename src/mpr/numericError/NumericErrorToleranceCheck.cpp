@@ -12,7 +12,7 @@ static bool checkOneTolerance(NumericErrorCalculator const& aCalculator, Toleran
 
     const int sign = aCalculator.getErrorSign();
     if (sign == 0) return true;
-    // The error is NaN, which it also is between equal infinities.
+    // A NaN error meets a tolerance only if it is the difference of two equal infinities.
     if (sign != 1 && sign != -1) return aCalculator.compareValueWithReference() == 0;
     const int order = (aCalculator.*aCompare)(sign * *aTolerance);
     return order == 0 || order == -sign;

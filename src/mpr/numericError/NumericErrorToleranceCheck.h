@@ -12,10 +12,10 @@
 enum class ToleranceSide : std::uint8_t {
     Above,  ///< Is the error greater than the bound of some tolerance?
     Below,  ///< Is it less than the negated bound of some tolerance?
-    Within, ///< Does it meet every tolerance, on the side of its sign? An error of zero always does.
+    Within, ///< Is its magnitude at most the bound of every tolerance? An error of zero always passes.
 };
 
-/// Up to three tolerances, used as they are given: also negative ones and NaNs.
+/// Holds up to three tolerances. They are used as they are given, even if they are negative or NaN.
 struct NumericErrorToleranceCheck {
     ktboost::optional<double> fAbsoluteTolerance, fRelativeTolerance, fBitTolerance;
 

@@ -5,7 +5,9 @@
 
 #include <ktvarnex/fx1/fxp_algo_classifiers/AlgoClassifierBuilder.h>
 
+#include <sstream>
 #include <string>
+#include <utility>
 #include <vector>
 
 /// A sum or difference written as one value, for tables and for random draws.
@@ -21,9 +23,15 @@ struct Step {
 inline Step readAs(fxpDataTypeProp const& aType) { return {aType, FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP, true}; }
 
 struct Port {
+    // As an aggregate inside a table's rows, it makes g++ 12 warn falsely at -O3 that the vector is uninitialized.
+    Port(fxpDataTypeProp const& aType = {}, std::vector<Step> aSteps = {},
+         boost::optional<fxpDataTypeProp> const& aRange = {})
+        : type(aType), steps(std::move(aSteps)), range(aRange)
+    {
+    }
     fxpDataTypeProp type;
-    std::vector<Step> steps = {};
-    boost::optional<fxpDataTypeProp> range = {};
+    std::vector<Step> steps;
+    boost::optional<fxpDataTypeProp> range;
 };
 
 struct Algorithm {
@@ -51,19 +59,25 @@ struct Algorithm {
 
     std::string text() const
     {
-        const auto chain = [](std::vector<Step> const& aSteps) {
-            std::string text;
-            for (Step const& step : aSteps)
-                text += step.isReinterpret ? " read as " + textOf(step.type)
-                                           : " -> " + textOf(step.type) + " r" + std::to_string(step.rounding) + " o" +
-                                                 std::to_string(step.overflow);
-            return text;
+        std::ostringstream text;
+        const auto writeChain = [&](std::vector<Step> const& aSteps) {
+            for (Step const& step : aSteps) {
+                text << (step.isReinterpret ? " read as " : " -> ") << textOf(step.type);
+                if (!step.isReinterpret) text << " r" << step.rounding << " o" << step.overflow;
+            }
         };
-        const auto port = [&](Port const& aPort) {
-            return "(" + textOf(aPort.type) + (aPort.range ? " in " + textOf(*aPort.range) : "") + chain(aPort.steps) +
-                   ")";
+        const auto writePort = [&](Port const& aPort) {
+            text << '(' << textOf(aPort.type);
+            if (aPort.range) text << " in " << textOf(*aPort.range);
+            writeChain(aPort.steps);
+            text << ')';
         };
-        return port(first) + (subtracts ? " - " : " + ") + port(second) + chain({operation}) + chain(output);
+        writePort(first);
+        text << (subtracts ? " - " : " + ");
+        writePort(second);
+        writeChain({operation});
+        writeChain(output);
+        return text.str();
     }
 };
 

@@ -51,6 +51,31 @@ using Controlled = DataValue (DataValue::*)(DataType const&, DataValue const&, M
 constexpr Controlled kAdd = &DataValue::add, kMinus = &DataValue::minus, kMultiply = &DataValue::multiplyBy,
                      kDivide = &DataValue::divideBy;
 
+constexpr int kWrap = FXP_OVERFLOW_WRAP, kSaturate = FXP_OVERFLOW_SATURATE;
+
+/// The output that an operation under a control is asked for, with the value and the events that are expected.
+struct Output {
+    DataType type;
+    int overflow;
+    double expected;
+    char const* heard;
+
+    template <class Operation> void check(fxpClientProp* aClient, Operation const& aOperation) const
+    {
+        Letters logger;
+        MathControl control(aClient, MathMode(FXP_ROUND_FLOOR, overflow), &logger);
+        const DataValue result = aOperation(control);
+        EXPECT_EQ(result.toDouble(), expected);
+        EXPECT_TRUE(result.getDataType().equals(type));
+        EXPECT_EQ(logger.text, heard);
+    }
+};
+
+Output into(DataType const& aType, int aOverflow, double aExpected, char const* aHeard)
+{
+    return {aType, aOverflow, aExpected, aHeard};
+}
+
 } // namespace
 
 TEST(DataValueArithmetic, UnderAModeKeepsTheFirstScaling)
@@ -110,44 +135,39 @@ TEST(DataValueArithmetic, UnderAControlTellsEachKindOfEventOnce)
         char const* name;
         Controlled operation;
         DataValue first, second;
-        DataType out;
-        int overflow;
-        double expected;
-        char const* heard;
+        Output out;
     };
-    constexpr int wrap = FXP_OVERFLOW_WRAP, saturate = FXP_OVERFLOW_SATURATE;
     const Case cases[] = {
-        {"a sum saturates", kAdd, valueOf(s(8), 100), valueOf(s(8), 100), s(8), saturate, 127, "s"},
-        {"a sum wraps", kAdd, valueOf(s(8), 100), valueOf(s(8), 100), s(8), wrap, -56, "o"},
-        {"a sum of 128 bits saturates", kAdd, DataValue::finiteMax(u(128)), valueOf(u(128), 1), u(128), saturate,
-         0x1p128, "s"},
-        {"the output has room", kAdd, valueOf(s(8), 100), valueOf(s(8), 100), s(16), saturate, 200, ""},
-        {"a difference below zero", kMinus, valueOf(u(8), 5), valueOf(u(8), 7), u(8), saturate, 0, "s"},
-        {"a difference of unlike types", kMinus, valueOf(u(8, 4), 40), valueOf(s(8, 1), -3), s(16, 4), saturate, 4, ""},
-        {"biases add up", kAdd, valueOf(biased(u(8), 1), 3), valueOf(biased(u(8), 2), 4), biased(u(8), 5), wrap, 10,
-         ""},
-        {"biases cancel", kMinus, valueOf(biased(s(8), 9), 3), valueOf(biased(s(8), 2), 4), s(8), wrap, 6, ""},
-        {"a bias beside a double", kAdd, valueOf(biased(u(8), -40), 65), number(1.0), s(16), saturate, 26, ""},
+        {"a sum saturates", kAdd, valueOf(s(8), 100), valueOf(s(8), 100), into(s(8), kSaturate, 127, "s")},
+        {"a sum wraps", kAdd, valueOf(s(8), 100), valueOf(s(8), 100), into(s(8), kWrap, -56, "o")},
+        {"a sum of 128 bits saturates", kAdd, DataValue::finiteMax(u(128)), valueOf(u(128), 1),
+         into(u(128), kSaturate, 0x1p128, "s")},
+        {"the output has room", kAdd, valueOf(s(8), 100), valueOf(s(8), 100), into(s(16), kSaturate, 200, "")},
+        {"a difference below zero", kMinus, valueOf(u(8), 5), valueOf(u(8), 7), into(u(8), kSaturate, 0, "s")},
+        {"a difference of unlike types", kMinus, valueOf(u(8, 4), 40), valueOf(s(8, 1), -3),
+         into(s(16, 4), kSaturate, 4, "")},
+        {"biases add up", kAdd, valueOf(biased(u(8), 1), 3), valueOf(biased(u(8), 2), 4),
+         into(biased(u(8), 5), kWrap, 10, "")},
+        {"biases cancel", kMinus, valueOf(biased(s(8), 9), 3), valueOf(biased(s(8), 2), 4), into(s(8), kWrap, 6, "")},
+        {"a bias beside a double", kAdd, valueOf(biased(u(8), -40), 65), number(1.0), into(s(16), kSaturate, 26, "")},
         {"a bias behind a single", kMinus, number(DataType::singleT(), 1), valueOf(biased(u(8), -40), 65),
-         biased(s(16), 3), wrap, -24, ""},
+         into(biased(s(16), 3), kWrap, -24, "")},
         {"biases into a scaled double", kAdd, valueOf(biased(u(8), -40), 65), valueOf(biased(u(8), 2), 1),
-         DataType::scaledDoubleT(true, 16, -2, 1.5, 4.0), saturate, 28, ""},
-        {"a half into a short word", kAdd, number(DataType::halfT(), 2.5), valueOf(biased(u(8), -40), 65), s(8, 1),
-         saturate, 27.5, ""},
-        {"booleans count", kAdd, number(DataType::booleanT(), 1), number(DataType::booleanT(), 1), u(8), saturate, 2,
-         ""},
-        {"into a double", kAdd, valueOf(s(8, 2), 5), number(0.1), DataType::doubleT(), saturate, 1.25 + 0.1, ""},
-        {"a product saturates", kMultiply, valueOf(s(8), 100), valueOf(s(8), 100), s(8), saturate, 127, "s"},
-        {"a quotient", kDivide, valueOf(s(8), 100), valueOf(s(8, 2), -6), s(16, 1), saturate, -67, ""},
-        {"a division by zero", kDivide, valueOf(s(8), 1), valueOf(s(8), 0), s(8), saturate, 127, "d"},
+         into(DataType::scaledDoubleT(true, 16, -2, 1.5, 4.0), kSaturate, 28, "")},
+        {"a half into a short word", kAdd, number(DataType::halfT(), 2.5), valueOf(biased(u(8), -40), 65),
+         into(s(8, 1), kSaturate, 27.5, "")},
+        {"booleans count", kAdd, number(DataType::booleanT(), 1), number(DataType::booleanT(), 1),
+         into(u(8), kSaturate, 2, "")},
+        {"into a double", kAdd, valueOf(s(8, 2), 5), number(0.1), into(DataType::doubleT(), kSaturate, 1.25 + 0.1, "")},
+        {"a product saturates", kMultiply, valueOf(s(8), 100), valueOf(s(8), 100), into(s(8), kSaturate, 127, "s")},
+        {"a quotient", kDivide, valueOf(s(8), 100), valueOf(s(8, 2), -6), into(s(16, 1), kSaturate, -67, "")},
+        {"a division by zero", kDivide, valueOf(s(8), 1), valueOf(s(8), 0), into(s(8), kSaturate, 127, "d")},
     };
     for (Case const& test : cases) {
-        Letters logger;
-        MathControl control(nullptr, MathMode(FXP_ROUND_FLOOR, test.overflow), &logger);
-        const DataValue result = (test.first.*test.operation)(test.out, test.second, control);
-        EXPECT_EQ(result.toDouble(), test.expected) << test.name;
-        EXPECT_TRUE(result.getDataType().equals(test.out)) << test.name;
-        EXPECT_EQ(logger.text, test.heard) << test.name;
+        SCOPED_TRACE(test.name);
+        test.out.check(nullptr, [&](MathControl& aControl) {
+            return (test.first.*test.operation)(test.out.type, test.second, aControl);
+        });
     }
 }
 
@@ -223,33 +243,28 @@ TEST(DataValueArithmetic, NegatesOnTheTarget)
         char const* name;
         bool isMicro;
         DataValue value;
-        DataType out;
-        int overflow;
-        double expected;
-        char const* heard;
+        Output out;
     };
-    constexpr int wrap = FXP_OVERFLOW_WRAP, saturate = FXP_OVERFLOW_SATURATE;
     const Case cases[] = {
-        {"the smallest value saturates", false, valueOf(s(8), -128), s(8), saturate, 127, "s"},
-        {"the smallest value wraps", false, valueOf(s(8), -128), s(8), wrap, -128, "o"},
-        {"an odd word length", false, valueOf(s(12), 5), s(12), saturate, -5, ""},
-        {"int has room for it", true, valueOf(s(8), -128), u(8), saturate, 128, ""},
-        {"int has room, the output hasn't", true, valueOf(s(8), -128), s(8), saturate, 127, "s"},
-        {"an unsigned value in int", true, valueOf(u(8), 5), s(16), saturate, -5, ""},
-        {"a bias that the unsigned type never sees", false, valueOf(biased(u(8), -40), 5), DataType::booleanT(),
-         saturate, 0, ""},
-        {"an unsigned value without int", false, valueOf(u(8), 5), u(8), saturate, 0, ""},
-        {"an unsigned value wraps", false, valueOf(u(8), 5), u(8), wrap, 251, "o"},
-        {"a bias changes its sign, too", false, valueOf(biased(s(8), 3), 4), biased(s(8), -3), saturate, -7, ""},
-        {"a double", false, number(2.5), DataType::doubleT(), saturate, -2.5, ""},
+        {"the smallest value saturates", false, valueOf(s(8), -128), into(s(8), kSaturate, 127, "s")},
+        {"the smallest value wraps", false, valueOf(s(8), -128), into(s(8), kWrap, -128, "o")},
+        {"an odd word length", false, valueOf(s(12), 5), into(s(12), kSaturate, -5, "")},
+        {"int has room for it", true, valueOf(s(8), -128), into(u(8), kSaturate, 128, "")},
+        {"int has room, the output hasn't", true, valueOf(s(8), -128), into(s(8), kSaturate, 127, "s")},
+        {"an unsigned value in int", true, valueOf(u(8), 5), into(s(16), kSaturate, -5, "")},
+        {"a bias that the unsigned type never sees", false, valueOf(biased(u(8), -40), 5),
+         into(DataType::booleanT(), kSaturate, 0, "")},
+        {"an unsigned value without int", false, valueOf(u(8), 5), into(u(8), kSaturate, 0, "")},
+        {"an unsigned value wraps", false, valueOf(u(8), 5), into(u(8), kWrap, 251, "o")},
+        {"a bias changes its sign, too", false, valueOf(biased(s(8), 3), 4), into(biased(s(8), -3), kSaturate, -7, "")},
+        {"a double", false, number(2.5), into(DataType::doubleT(), kSaturate, -2.5, "")},
     };
     CastClient micro;
     micro.setProductionHardware({HW_MICROPROCESSOR, 8, 16, 32, 64, HW_ROUND_ZERO});
     for (Case const& test : cases) {
-        Letters logger;
-        MathControl control(test.isMicro ? &micro : nullptr, MathMode(FXP_ROUND_FLOOR, test.overflow), &logger);
-        EXPECT_EQ(test.value.uminus(test.out, control).toDouble(), test.expected) << test.name;
-        EXPECT_EQ(logger.text, test.heard) << test.name;
+        SCOPED_TRACE(test.name);
+        test.out.check(test.isMicro ? &micro : nullptr,
+                       [&](MathControl& aControl) { return test.value.uminus(test.out.type, aControl); });
     }
 }
 

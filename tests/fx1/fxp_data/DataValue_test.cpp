@@ -1,5 +1,6 @@
 #include <ktvarnex/fx1/fxp_data/DataValue.h>
 
+#include "fx1/fxp_data/arithmeticContext.h"
 #include "fx1/fxp_data/values.h"
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
@@ -17,13 +18,14 @@
 using namespace ValueTest;
 using FXP::DataType;
 using FXP::DataValue;
+using FXP::kNearest;
 using FXP::MathControl;
 using FXP::MathMode;
 
 namespace {
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
-const MathMode kNearest(FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE), kFloor(FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP);
+const MathMode kFloor(FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP);
 
 DataType fixed(bool aIsSigned, int aWordLength, int aFixedExponent = 0, double aSlope = 1.0, double aBias = 0.0)
 {

@@ -104,6 +104,16 @@ TEST(DivOverflow, IsTrueOnlyWhereTheTypesOrTheDivisorAllowIt)
     }
 }
 
+TEST(DivOverflow, IsNotRuledOutByAFloatingDivisor)
+{
+    const fxpBlockProperties block;
+    bool flag;
+    for (fxpDataTypeProp const& divisor : {makeType(FXP_MODE_SCALED_DOUBLE, true, 16), kSingleType, kDoubleType})
+        EXPECT_TRUE(
+            isDivOverflowPossible(block, s8, s16, divisor, flag, FXP_ROUND_FLOOR, DataValue(divisor, fatDouble(0.1))))
+            << textOf(divisor);
+}
+
 TEST(DivOverflowDeathTest, EndsTheProcessForAnUnknownType)
 {
     const fxpDataTypeProp unknown = makeType(fxpModeDataType(6), true, 8);

@@ -125,6 +125,35 @@ TEST(DesignRangeCheck, TakesBoundsOfEveryTypeForDataOfEveryType)
         }
 }
 
+TEST(DesignRangeCheck, KeepsBoundsWhoseCastNeedsMoreThan128Bits)
+{
+    // `stored` is the bound in the data's type. As both minimum and maximum, it is the only value that passes.
+    const struct {
+        Scalars bound;
+        fxpDataTypeProp type;
+        Integer stored;
+    } cases[] = {
+        {{s(128), 5}, s(16, -8, 1.0, 0.3), 1203},
+        {{s(123, 28), 0}, s(19, -10, 1.0, -245.0), 245 << 10},
+        {{s(200, -190), 400 * 0x1p190}, u(8, 0, 1.25, 250.0), 120},
+        {{s(8), -100}, s(148, -140, 1.0, -200.0), Integer(100) << 140},
+        {{s(8, -140, 1.0, 1.0), 3}, u(148, -140), (Integer(1) << 140) + 3},
+        // Both sides of the limit.
+        {{s(119), 5}, s(16, -8, 1.0, 0.3), 1203},
+        {{s(118), 5}, s(16, -8, 1.0, 0.3), 1203},
+        // Below the limit the net slope is quantized as in any cast: 1 / 1.3 becomes 49 / 64.
+        {{s(8), 100}, s(32, -16, 1.3, 1.3), 100 * 49 * 1024 - 65536},
+    };
+    for (auto const& [bound, type, stored] : cases) {
+        const Checker checker = quantizing(bound, bound, type);
+        for (const int step : {-1, 0, 1})
+            EXPECT_EQ(checker->check(Scalars::ofInteger(type, stored + step).data(), 1), step != 0)
+                << nameOf(bound) << " for " << textOf(type) << ", step " << step;
+    }
+    const Scalars low(s(200), -1000), high(s(200), 1000), data(u(8, 0, 1.0, 20.0), {0, 255});
+    EXPECT_EQ(violationsOf(quantizing(low, high, data.type), data), "");
+}
+
 TEST(DesignRangeCheck, ComparesWithBoundsAsGivenWithinTolerances)
 {
     const struct {

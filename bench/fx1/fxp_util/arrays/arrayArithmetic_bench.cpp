@@ -1,3 +1,4 @@
+#include "benchArray.h"
 #include "benchBlock.h"
 #include "bestTime.h"
 #include "ownNames.h"
@@ -25,12 +26,12 @@ namespace {
 constexpr std::uint64_t kCount = 1'000'000, kSide = 256;
 constexpr fxpOperationChoices kChoices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
 
-template <class Value> struct Matrix {
+template <class Value> struct Matrix : BenchArray<Value> {
+    using BenchArray<Value>::array, BenchArray<Value>::values;
+
     Matrix(fxpDataTypeProp const& aType, std::uint64_t aRows, std::uint64_t aColumns, int aLargest = 0)
-        : type(aType), values(aRows * aColumns)
+        : BenchArray<Value>(aType, aRows * aColumns, aRows * aColumns)
     {
-        fxpArrayProp_Set_Scalar(&array, false, &type, &type);
-        array.numElements = array.width = values.size();
         array.numRows = dimensions[0] = aRows;
         array.numColumns = dimensions[1] = aColumns;
         array.numDimensions = 2;
@@ -39,7 +40,6 @@ template <class Value> struct Matrix {
         if (aLargest != 0)
             for (Value& value : values) value = Value(int(random() % unsigned(2 * aLargest)) - aLargest);
     }
-    Matrix(Matrix const&) = delete;
     /// Takes the two rows as real and imaginary parts.
     void makeComplex()
     {
@@ -48,10 +48,7 @@ template <class Value> struct Matrix {
         array.numRows = dimensions[0] = 1;
     }
 
-    const fxpDataTypeProp type;
-    std::vector<Value> values;
     std::uint64_t dimensions[2];
-    fxpArrayProp_tag array;
 };
 
 const fxpDataTypeProp kInt16 = makeFixedPoint(true, 16), kInt32 = makeFixedPoint(true, 32);
@@ -72,9 +69,7 @@ void compare(benchmark::State& aState, Matrix<Value>& aOut, std::uint64_t aSteps
         byHand.measure(aByHand);
         if (result != aOut.values) return aState.SkipWithError("the results differ");
     }
-    aState.counters["ns"] = ours.nanoseconds();
-    aState.counters["by_hand"] = byHand.nanoseconds();
-    aState.counters["ratio"] = ours.nanoseconds() / byHand.nanoseconds();
+    reportTimes(aState, ours, byHand);
 }
 
 std::int32_t saturate(std::int64_t aValue)

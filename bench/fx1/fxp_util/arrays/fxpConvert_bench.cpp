@@ -84,13 +84,6 @@ template <int kMode> double roundDouble(double aValue)
     }
 }
 
-void printTimes(benchmark::State& aState, BestTime const& aOurs, BestTime const& aByHand)
-{
-    aState.counters["ns"] = aOurs.nanoseconds();
-    aState.counters["by_hand"] = aByHand.nanoseconds();
-    aState.counters["ratio"] = aOurs.nanoseconds() / aByHand.nanoseconds();
-}
-
 /// All inputs lie inside the output's range. `aElement` takes the rounding mode as a constant, and an input.
 template <int kBits, class Out, class In, class Element>
 void compare(benchmark::State& aState, fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType, In aLargest,
@@ -108,7 +101,7 @@ void compare(benchmark::State& aState, fxpDataTypeProp const& aInType, fxpDataTy
             });
         }
         if (out != expected) aState.SkipWithError("the results differ");
-        printTimes(aState, ours, byHand);
+        reportTimes(aState, ours, byHand);
     };
     [&]<int... kModes>(std::integer_sequence<int, kModes...>)
     {
@@ -242,7 +235,7 @@ void compareCalls(benchmark::State& aState, Conversion<In, Out>&& aConversion, E
         });
     }
     if (aConversion.out != expected) aState.SkipWithError("the results differ");
-    printTimes(aState, ours, byHand);
+    reportTimes(aState, ours, byHand);
 }
 
 constexpr int kBlockCount = 65536;

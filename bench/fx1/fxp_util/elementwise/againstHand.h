@@ -1,8 +1,8 @@
 #pragma once
 
+#include "benchArray.h"
 #include "bestTime.h"
 
-#include <ktvarnex/type_basic/fxpArrayProp.h>
 #include <ktvarnex/type_basic/modes.h>
 
 #include <benchmark/benchmark.h>
@@ -16,21 +16,13 @@
 inline constexpr fxpOperationChoices kFloorAndSaturate = {FXP_ROUND_FLOOR, FXP_OVERFLOW_SATURATE, 2};
 
 /// Random stored integers from `aLeast` to `aGreatest`, with their descriptor.
-template <class Value> struct BenchSignal {
+template <class Value> struct BenchSignal : BenchArray<Value> {
     BenchSignal(fxpDataTypeProp const& aType, std::size_t aCount, std::int64_t aLeast = 0, std::int64_t aGreatest = 0)
-        : type(aType), values(aCount)
+        : BenchArray<Value>(aType, aCount, aCount)
     {
         static std::mt19937_64 random;
-        for (Value& value : values) value = Value(std::uniform_int_distribution(aLeast, aGreatest)(random));
-        fxpArrayProp_Set_Scalar(&array, false, &type, &type);
-        array.numElements = aCount;
+        for (Value& value : this->values) value = Value(std::uniform_int_distribution(aLeast, aGreatest)(random));
     }
-    BenchSignal(BenchSignal const&) = delete;
-    Value* data() { return values.data(); }
-
-    const fxpDataTypeProp type;
-    std::vector<Value> values;
-    fxpArrayProp_tag array;
 };
 
 /// Sets the counters `ns` and `other`, each for one element, and `ratio`: how many times longer ours takes.
@@ -46,9 +38,7 @@ template <class Ours, class Other> void timeAgainst(benchmark::State& aState, Ou
             for (std::uint64_t call = 0; call < calls; ++call) aOther(), benchmark::ClobberMemory();
         });
     }
-    aState.counters["ns"] = ours.nanoseconds();
-    aState.counters["other"] = other.nanoseconds();
-    aState.counters["ratio"] = ours.nanoseconds() / other.nanoseconds();
+    reportTimes(aState, ours, other, "other");
 }
 
 inline void oneAndAMillion(benchmark::internal::Benchmark* aBenchmark)

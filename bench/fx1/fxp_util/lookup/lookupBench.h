@@ -1,11 +1,11 @@
 #pragma once
 
+#include "benchArray.h"
 #include "benchBlock.h"
 #include "bestTime.h"
 #include "ownNames.h"
 
 #include <ktvarnex/type_basic/dataType.h>
-#include <ktvarnex/type_basic/fxpArrayProp.h>
 #include <ktvarnex/type_basic/modes.h>
 
 #include <benchmark/benchmark.h>
@@ -24,14 +24,8 @@ namespace lookupBench {
 constexpr std::uint64_t kCount = 1'000'000;
 constexpr fxpOperationChoices kChoices = {FXP_ROUND_FLOOR, FXP_OVERFLOW_SATURATE, 2};
 
-template <class Value> struct Column {
-    /// The descriptor counts `aCallCount` of the `aCount` elements.
-    Column(fxpDataTypeProp const& aType, std::uint64_t aCount, std::uint64_t aCallCount) : type(aType), values(aCount)
-    {
-        fxpArrayProp_Set_Scalar(&array, false, &type, &type);
-        array.numElements = array.numRows = array.width = aCallCount;
-    }
-    Column(Column const&) = delete;
+template <class Value> struct Column : BenchArray<Value> {
+    using BenchArray<Value>::BenchArray, BenchArray<Value>::type, BenchArray<Value>::values;
 
     /// Stored values from the whole range of the type; that of 16 bits for a double.
     void randomize(unsigned int aSeed)
@@ -48,11 +42,6 @@ template <class Value> struct Column {
         for (std::uint64_t index = 0; index < values.size(); ++index)
             values[index] = Value(least() + double(index * step + (aIsEven ? 0 : random() % step)));
     }
-    Value* at(std::uint64_t aIndex) { return values.data() + aIndex; }
-
-    const fxpDataTypeProp type;
-    std::vector<Value> values;
-    fxpArrayProp_tag array;
 
 private:
     double span() const { return double(std::uint64_t{1} << (isFloating(type) ? 16 : type.wordLength)); }
@@ -74,9 +63,7 @@ void compare(benchmark::State& aState, Ours const& aOurs, ByHand const& aByHand,
     BestTime ours(kCount), byHand(kCount);
     for (auto _ : aState)
         if (run(ours, aOurs) != run(byHand, aByHand)) return aState.SkipWithError("the results differ");
-    aState.counters["ns"] = ours.nanoseconds();
-    aState.counters["by_hand"] = byHand.nanoseconds();
-    aState.counters["ratio"] = ours.nanoseconds() / byHand.nanoseconds();
+    reportTimes(aState, ours, byHand);
 }
 
 inline void inOneCallAndSingly(benchmark::internal::Benchmark* aBenchmark)

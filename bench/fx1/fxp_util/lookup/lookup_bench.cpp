@@ -64,14 +64,26 @@ template <class Value>
     }
 }
 
+/// A table of random values over uneven breakpoints, which serve both dimensions if there are two.
+template <class Value> struct Table : Column<Value> {
+    Table(fxpDataTypeProp const& aType, std::uint64_t aRows, std::uint64_t aColumns = 1)
+        : Column<Value>(aType, aRows * aColumns, aRows * aColumns), points(aType, aRows, aRows)
+    {
+        this->array.numRows = aRows;
+        this->array.numColumns = aColumns;
+        this->randomize(2);
+        points.ascend();
+    }
+    Column<Value> points;
+};
+
 template <class Value> void Look1DInterp(benchmark::State& aState, Value, fxpDataTypeProp aType)
 {
     const std::uint64_t count = std::uint64_t(aState.range(0));
     Column<Value> out(aType, kCount, count), in(aType, kCount, count);
-    Column<Value> points(aType, kPoints, kPoints), table(aType, kPoints, kPoints);
+    Table<Value> table(aType, kPoints);
+    Column<Value>& points = table.points;
     in.randomize(1);
-    points.ascend();
-    table.randomize(2);
     BenchBlock block;
     compare(
         aState,
@@ -105,12 +117,10 @@ template <class Value> void Look2DInterp(benchmark::State& aState, Value, fxpDat
 {
     const std::uint64_t count = std::uint64_t(aState.range(0));
     Column<Value> out(aType, kCount, count), rowIn(aType, kCount, count), columnIn(aType, kCount, count);
-    Column<Value> points(aType, kSide, kSide), table(aType, kSide * kSide, kSide * kSide);
-    table.array.numRows = table.array.numColumns = kSide;
+    Table<Value> table(aType, kSide, kSide);
+    Column<Value>& points = table.points;
     rowIn.randomize(1);
     columnIn.randomize(3);
-    points.ascend();
-    table.randomize(2);
     BenchBlock block;
     compare(
         aState,

@@ -67,16 +67,13 @@ public:
     bool isTrueFixpt() const { return ktvarnex::isFixedPoint(fRecord); }
     bool isDoubleOrScaledDouble() const { return ktvarnex::isDoubleOrScaledDouble(fRecord); }
     /// True for double, single and half. `isFloat` is true for scaled double as well.
-    bool isTrueFloat() const { return ktvarnex::isFloating(fRecord) && !ktvarnex::isScaledDouble(fRecord); }
+    bool isTrueFloat() const { return ktvarnex::isTrueFloat(fRecord); }
     bool isFloat() const { return ktvarnex::isFloating(fRecord); }
     bool hasNaNs() const { return ktvarnex::isFloating(fRecord) || fRecord.mode == FXP_MODE_HALF; }
     bool hasInfs() const { return hasNaNs(); }
     /// True for a plain integer type. `isNominallyScaled` is also true for a scaled double with slope 1 and no bias.
     bool isTrivialFixpt() const { return isTrueFixpt() && isNominallyScaled(); }
-    bool isNominallyScaled() const
-    {
-        return isScaled() && fRecord.fixedExponent == 0 && ktvarnex::isBinaryPoint(fRecord);
-    }
+    bool isNominallyScaled() const { return isScaled() && ktvarnex::hasNoScaling(fRecord); }
     /// Whether the slope adjustment is 1 and the bias 0. Throws unless the type is fixed point.
     bool isFxpBinaryPoint() const;
     bool canRepresentZero() const;

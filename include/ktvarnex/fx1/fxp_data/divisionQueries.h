@@ -16,7 +16,8 @@
 KTVARNEX_API bool isDivOverflowPossible(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aDividendType,
                                         fxpDataTypeProp const& aDivisorType, bool& aIsOnlyNegative,
                                         fxpModeRounding aRounding);
-/// The same, narrowed to one fixed-point divisor if `aDivisor` holds one. The block is not used.
+/// The same for one known divisor. If `aDivisor` is empty or floating point, the types alone decide. The block is not
+/// used.
 KTVARNEX_API bool isDivOverflowPossible(fxpBlockProperties const& aBlock, fxpDataTypeProp const& aOutType,
                                         fxpDataTypeProp const& aDividendType, fxpDataTypeProp const& aDivisorType,
                                         bool& aIsOnlyNegative, fxpModeRounding aRounding,

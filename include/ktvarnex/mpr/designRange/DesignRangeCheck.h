@@ -28,7 +28,7 @@ public:
 
     /// Describes the violations of the last check, whose buffer must still be unchanged: at most one for the minimum,
     /// then one for the maximum, each at the first element that holds the extreme. If the dimensions don't cover that
-    /// element, its linear index is its only coordinate.
+    /// element, its linear index, counted from 1, is its only coordinate.
     virtual std::vector<DesignMinMaxDiagnostic> diagnostics(std::vector<unsigned long> const& aDims) const = 0;
 };
 
@@ -40,8 +40,10 @@ public:
 class KTVARNEX_API DesignRangeCheck {
 public:
     /// Casts the bounds into the data's type, rounding to nearest and saturating, and compares exactly with those: with
-    /// steps of 0.25, a minimum of 0.3 lets 0.25 pass. On boolean data a minimum of 0 or less and a maximum of 1 or
-    /// more are not checked.
+    /// steps of 0.25, a minimum of 0.3 lets 0.25 pass. A fixed-point bound whose slope adjustment differs from the
+    /// data's can move further, because the cast quantizes the net slope; give it as a double to avoid that. Bounds for
+    /// scaled doubles are not rounded. On boolean data a minimum of 0 or less and a maximum of 1 or more are not
+    /// checked.
     std::unique_ptr<DesignRangeCheckInterface> makeMinMaxChecker(void const* aMin, fxpDataTypeProp const& aMinType,
                                                                  void const* aMax, fxpDataTypeProp const& aMaxType,
                                                                  fxpDataTypeProp const& aDataType,

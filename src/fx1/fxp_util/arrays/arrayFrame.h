@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/clientQueries.h"
+#include "fx1/fxp_util/loops/fastRoads.h"
 
 #include <ktvarnex/client/instrumentation.h>
 #include <ktvarnex/type_basic/dataTypeFunctions.h>
@@ -43,13 +44,13 @@ inline bool differsInSize(fxpArrayProp_tag const& aIn, std::uint64_t aOutCount)
 inline char const* elementAddress(void const* aData, fxpArrayProp_tag const& aArray, std::uint64_t aIndex)
 {
     if (aArray.isDiscontiguous != 0) return static_cast<char const* const*>(aData)[aIndex];
-    return static_cast<char const*>(aData) + aIndex * aArray.elementSize * (aArray.isComplex != 0 ? 2 : 1);
+    return static_cast<char const*>(aData) + aIndex * bytesPerElement(aArray);
 }
 
 /// Returns the address of an output element. Outputs are always contiguous.
 inline char* outputAddress(void* aData, fxpArrayProp_tag const& aArray, std::uint64_t aIndex)
 {
-    return static_cast<char*>(aData) + aIndex * aArray.elementSize * (aArray.isComplex != 0 ? 2 : 1);
+    return static_cast<char*>(aData) + aIndex * bytesPerElement(aArray);
 }
 
 /// The imaginary part of a real element is 0.

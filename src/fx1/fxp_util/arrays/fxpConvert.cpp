@@ -32,7 +32,7 @@ public:
                    fxpArrayProp_tag const& aInArray, fxpOperationChoices const& aChoices,
                    fxpScalarOversized const* aZero)
         : fBlock(aBlock), fRoads(aRoads), fOutArray(aOutArray), fInArray(aInArray), fChoices(aChoices), fZero(aZero),
-          fParts(aOutArray.numElements * (aInArray.isComplex != 0 ? 2 : 1)), fInSize(aInArray.elementSize),
+          fParts(aOutArray.numElements * partsPerElement(aInArray)), fInSize(aInArray.elementSize),
           fOutSize(aOutArray.elementSize * (aZero != nullptr ? 2 : 1)), fReadType(*aInArray.dataType),
           fLanes(aRoads.lanes())
     {

@@ -4,7 +4,7 @@
 #include "fx1/fxp_util/arrays/arrayFrame.h"
 #include "fx1/fxp_util/arrays/collapse.h"
 #include "fx1/fxp_util/loops/laneArithmetic.h"
-#include "fx1/fxp_util/scalar/ProductPlan.h"
+#include "fx1/fxp_util/scalar/LazyProduct.h"
 #include "fx1/fxp_util/scalar/SumPlan.h"
 #include "ownNames.h"
 
@@ -36,13 +36,7 @@ public:
     tssvDiagnosticImpl* multiply(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst,
                                  fxpScalarOversized const& aSecond)
     {
-        if (!fProduct) {
-            tssvDiagnosticImpl* const diagnostic =
-                fProduct.emplace(ProductPlan::Operation::multiply)
-                    .prepare(fBlock, fOutType, fFirstType, fSecondType, fRounding, fOverflow);
-            if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
-        }
-        return fProduct->apply(aOut, aFirst, aSecond);
+        return fProduct.apply(fBlock, aOut, fOutType, aFirst, fFirstType, aSecond, fSecondType, fRounding, fOverflow);
     }
     tssvDiagnosticImpl* add(fxpScalarOversized& aTotal, fxpScalarOversized const& aPart, bool aIsSubtracted = false)
     {
@@ -73,7 +67,7 @@ private:
     fxpBlockProperties* const fBlock;
     fxpDataTypeProp const &fOutType, &fFirstType, &fSecondType;
     const int fRounding, fOverflow;
-    std::optional<ProductPlan> fProduct;
+    LazyProduct fProduct;
     std::optional<SumPlan> fSum;
 };
 

@@ -5,7 +5,6 @@
 #include "fx1/fxp_util/elementwise/cordicLanes.h"
 #include "fx1/fxp_util/elementwise/elementLoop.h"
 #include "type_basic/container.h"
-#include "type_basic/floatingModes.h"
 #include "util/FunctionRef.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/scalarConversions.h>

@@ -2,6 +2,7 @@
 
 #include "fx1/fxp_util/scalar/SumPlan.h"
 #include "ownNames.h"
+#include "type_basic/storedBits.h"
 #include "util/diagnosticResults.h"
 
 #include <algorithm>
@@ -36,9 +37,8 @@ inline bool isCordicAngle(double aAngle) { return aAngle >= -2 * kCordicPi && aA
 /// Adds most significant bits. If the word would exceed 128 bits, least significant bits are dropped to make room.
 inline void addIntegerBits(fxpDataTypeProp& aType, int aCount)
 {
-    const int excess = isFloating(aType) ? 0 : std::max(aType.wordLength + aCount - FXP_MAX_BITS, 0);
-    aType.wordLength += aCount - excess;
-    aType.fixedExponent += excess;
+    aType.wordLength += aCount;
+    if (!isFloating(aType)) aType = limitedToMaxBits(aType);
 }
 
 /// The types in which an angle is brought into the range from -pi/2 to pi/2.
@@ -46,7 +46,7 @@ struct AngleTypes {
     explicit AngleTypes(fxpDataTypeProp const& aAngleType)
         : input(isBoolean(aAngleType) ? makeFixedPoint(false, 1) : aAngleType), withSign(input), comparison(input)
     {
-        if (isFloating(input) && !isScaledDouble(input)) return;
+        if (isTrueFloat(input)) return;
         if (!isSigned(input)) {
             withSign.isSigned = 1;
             addIntegerBits(withSign, 1);

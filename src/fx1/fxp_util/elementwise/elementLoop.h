@@ -74,7 +74,7 @@ bool isSingleStep(fxpBlockProperties const* aBlock, fxpArrayProp_tag const& aOut
 inline std::size_t logRun(fxpBlockProperties* aBlock, char const* aElements, fxpArrayProp_tag const& aOutArray,
                           std::size_t aCount)
 {
-    BlockLog(aBlock, aElements, aOutArray).upTo(aCount * (aOutArray.isComplex != 0 ? 2 : 1));
+    BlockLog(aBlock, aElements, aOutArray).upTo(aCount * partsPerElement(aOutArray));
     return aCount;
 }
 

@@ -5,6 +5,7 @@
 #include "fx1/fxp_util/loops/IntegerMap.h"
 #include "fx1/fxp_util/loops/lanes.h"
 #include "mpr/exact/arithmetic.h"
+#include "util/exactMath.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
 
@@ -18,10 +19,6 @@ namespace {
 constexpr Lane kLargestExponent = 1 << 30;
 /// How many exponents of an array are read at a time: few, since those after an overflow have to be read again.
 constexpr std::size_t kBatch = 64;
-
-/// Whether 2^aExponent is a normal double. A product with it is then rounded once, as `ldexp` rounds it.
-bool isNormal(Lane aExponent) { return aExponent >= -1022 && aExponent <= 1023; }
-double powerOfTwo(Lane aNormalExponent) { return std::bit_cast<double>((aNormalExponent + 1023) << 52); }
 
 /// The type in which the stored integers of `aType` stand for 2^aExponent times their values, for a cast into
 /// `aOutType`.
@@ -163,9 +160,10 @@ private:
     /// One exponent for doubles or singles.
     void multiplyAll(bool aMayBePlain)
     {
-        walk({&fIn}, aMayBePlain && isFloatingGain() && isNormal(fExponent) && fIn.prepareRuns({fOut, fOutArray}),
+        walk({&fIn},
+             aMayBePlain && isFloatingGain() && isNormalExponent(fExponent) && fIn.prepareRuns({fOut, fOutArray}),
              [&](char* aOut, std::uint64_t, std::size_t aCount) {
-                 const double factor = powerOfTwo(fExponent);
+                 const double factor = normalPowerOfTwo(fExponent);
                  withPlainFloating(fOutType, [&, run = fIn.run()]<class Value>(Plain<Value> aPlain) {
                      computeAll(partsOf(aCount), [=](std::size_t aIndex) {
                          aPlain.write(aOut, aIndex, Value(aPlain.read(run, aIndex) * factor));
@@ -221,9 +219,9 @@ private:
     {
         return withPlainFloating(fOutType, [=, run = fIn.run()]<class Value>(Plain<Value> aPlain) {
             return computeLeading(
-                aCount, [=](std::size_t aIndex) { return !isNormal(aExponents[aIndex]); },
+                aCount, [=](std::size_t aIndex) { return !isNormalExponent(aExponents[aIndex]); },
                 [=](std::size_t aIndex) {
-                    aPlain.write(aOut, aIndex, Value(aPlain.read(run, aIndex) * powerOfTwo(aExponents[aIndex])));
+                    aPlain.write(aOut, aIndex, Value(aPlain.read(run, aIndex) * normalPowerOfTwo(aExponents[aIndex])));
                 });
         });
     }

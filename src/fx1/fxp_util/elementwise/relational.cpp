@@ -3,6 +3,7 @@
 #include "fx1/fxp_util/elementwise/TruthWriter.h"
 #include "fx1/fxp_util/elementwise/elementLoop.h"
 #include "fx1/fxp_util/elementwise/plainLoops.h"
+#include "type_basic/container.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/comparison.h>
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
@@ -72,13 +73,6 @@ std::size_t comparePlain(std::int8_t* aAnswers, fxpComparisonType aOperator, voi
             aAnswers[aIndex] = answer;
         });
     });
-}
-
-fxpScalarOversized toFat(void const* aThin, fxpDataTypeProp const* aType)
-{
-    fxpScalarOversized value;
-    fhpReformatThin2Fat(&value, aType, aThin);
-    return value;
 }
 
 } // namespace
@@ -163,9 +157,9 @@ tssvDiagnosticImpl* fxpScCompare(fxpBlockProperties* aBlock, fxpComparisonType a
                                  fxpDataTypeProp const* aSecondType, fxpOperationChoices const* aChoices, int* aResult)
 {
     *aResult = 0;
-    fxpScalarOversized first = toFat(aFirst, aFirstType), second;
+    fxpScalarOversized first = readFat(aFirst, *aFirstType), second;
     tssvDiagnosticImpl* const diagnostic =
-        fhpFsoConvertFat2Fat(aBlock, &second, aFirstType, toFat(aSecond, aSecondType), aSecondType,
+        fhpFsoConvertFat2Fat(aBlock, &second, aFirstType, readFat(aSecond, *aSecondType), aSecondType,
                              int(aChoices->rounding), int(aChoices->overflow));
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
     *aResult = fxp_FAT_ValueCompareSameDT(&first, &second, aFirstType);
@@ -177,7 +171,7 @@ tssvDiagnosticImpl* fxpScCompare2(fxpBlockProperties* aBlock, fxpComparisonType 
                                   fxpDataTypeProp const* aSecondType, int* aResult, fxpOperationChoices const* aChoices)
 {
     fxpOperationChoices const& choices = aChoices != nullptr ? *aChoices : kDefaultChoices;
-    const fxpScalarOversized first = toFat(aFirst, aFirstType), second = toFat(aSecond, aSecondType);
+    const fxpScalarOversized first = readFat(aFirst, *aFirstType), second = readFat(aSecond, *aSecondType);
     tssvDiagnosticImpl* const diagnostic = fxp_FAT_ValueCompareDiffDT(
         aBlock, &first, aFirstType, &second, aSecondType, aResult, int(choices.rounding), int(choices.overflow), true);
     return diagnostic != nullptr || holdsError(aBlock) ? diagnostic : fxpGetCompResult(aOperator, aBlock, aResult);
@@ -190,7 +184,7 @@ tssvDiagnosticImpl* fxpScCompareBySpecifiedCompareType(fxpBlockProperties* aBloc
                                                        fxpOperationChoices const* aChoices)
 {
     fxpOperationChoices const& choices = aChoices != nullptr ? *aChoices : kDefaultChoices;
-    const fxpScalarOversized first = toFat(aFirst, aFirstType), second = toFat(aSecond, aSecondType);
+    const fxpScalarOversized first = readFat(aFirst, *aFirstType), second = readFat(aSecond, *aSecondType);
     tssvDiagnosticImpl* const diagnostic =
         fxp_FAT_ValueCompareSpecifiedCompareType(aBlock, &first, aFirstType, &second, aSecondType, aCompareType,
                                                  aResult, int(choices.rounding), int(choices.overflow));

@@ -6,7 +6,6 @@
 #include "fx1/fxp_util/lookup/unlimitedSteps.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
-#include "type_basic/floatingModes.h"
 #include "util/diagnosticResults.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/comparison.h>
@@ -202,7 +201,7 @@ bool GeneralPrelookup::locateEvenlyInFixedPoint(Position& aPosition, std::uint64
     }
     if (order >= 0) return true;
 
-    const Integer whole = rescale(storedInteger(quotient, type), type.fixedExponent, FXP_ROUND_FLOOR);
+    const Integer whole = mpr::rescale(storedInteger(quotient, type), type.fixedExponent, FXP_ROUND_FLOOR);
     fxpScalarOversized index;
     if (!goesOn(fRequest.block, storeFitted(fRequest.block, index, kCounterType, whole, FXP_OVERFLOW_SATURATE)))
         return false;

@@ -3,7 +3,6 @@
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "mpr/exact/ExactValue.h"
-#include "type_basic/floatingModes.h"
 #include "util/diagnosticResults.h"
 
 #include <ktvarnex/type_basic/thinValue.h>

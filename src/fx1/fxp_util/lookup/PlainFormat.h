@@ -21,7 +21,7 @@ public:
     }
     static bool suits(fxpDataTypeProp const& aType)
     {
-        return isWord(aType) || (isDoubleMode(aType) && isBinaryPoint(aType) && aType.fixedExponent == 0);
+        return isWord(aType) || (isDoubleMode(aType) && hasNoScaling(aType));
     }
 
     /// Returns the size of an element in bytes. `suits(aType)` must hold.

@@ -5,6 +5,7 @@
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
 #include "mpr/exact/ExactValue.h"
+#include "type_basic/storedBits.h"
 
 #include <ktvarnex/client/instrumentation.h>
 #include <ktvarnex/type_basic/thinValue.h>
@@ -13,12 +14,6 @@
 
 namespace lookup {
 namespace {
-
-fxpDataTypeProp withoutBias(fxpDataTypeProp aType)
-{
-    aType.bias = 0.0;
-    return aType;
-}
 
 /// What the three forms share.
 class Form : public TwoPointStep {
@@ -146,10 +141,7 @@ mpr::ExactValue complementOf(fxpScalarOversized const& aFraction, fxpDataTypePro
 {
     mpr::ExactValue complement = mpr::subtract({1, makeFixedPoint(false, 1)}, exactValue(aFraction, aType));
     if (complement.type.wordLength <= FXP_MAX_BITS) return complement;
-    fxpDataTypeProp type = mpr::getMinimalType(complement);
-    const int dropped = std::max(type.wordLength - FXP_MAX_BITS, 0);
-    type.wordLength -= dropped;
-    type.fixedExponent += dropped;
+    const fxpDataTypeProp type = limitedToMaxBits(mpr::getMinimalType(complement));
     return {mpr::roundTo(complement, type.fixedExponent, FXP_ROUND_FLOOR), type};
 }
 

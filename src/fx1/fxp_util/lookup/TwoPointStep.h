@@ -3,7 +3,6 @@
 #include "fx1/fxp_util/lookup/Progress.h"
 #include "fx1/fxp_util/scalar/ProductPlan.h"
 #include "fx1/fxp_util/scalar/SumPlan.h"
-#include "type_basic/floatingModes.h"
 
 #include <ktvarnex/fx1/fxp_util/lookup/interpolationTypes.h>
 

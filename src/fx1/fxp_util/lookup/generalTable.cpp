@@ -3,7 +3,6 @@
 #include "fx1/fxp_util/lookup/search.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
-#include "type_basic/floatingModes.h"
 
 namespace lookup {
 

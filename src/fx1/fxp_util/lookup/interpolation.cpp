@@ -16,8 +16,6 @@ using namespace lookup;
 
 namespace {
 
-std::size_t partsOf(fxpArrayProp_tag const& aArray) { return aArray.isComplex != 0 ? 2 : 1; }
-
 /// The walk through the output, with the place in the table that belongs to each element.
 struct Walk {
     /// Calls `aMake(output element, table element)` until it returns false or the index stage stops.
@@ -44,8 +42,8 @@ void selectElements(Walk const& aWalk, fxpBlockProperties* aBlock, fxpArrayProp_
     const bool logs = logsValues(aBlock);
     LazyCast cast(aBlock, type, aTable.loggingDataType, aChoices);
     aWalk.run([&](char* aElement, char const* aSelected) {
-        for (std::size_t part = 0; part < partsOf(aOut); ++part, aElement += size) {
-            char const* const source = part < partsOf(aTable) ? aSelected + part * aTable.elementSize : nullptr;
+        for (std::size_t part = 0; part < partsPerElement(aOut); ++part, aElement += size) {
+            char const* const source = part < partsPerElement(aTable) ? aSelected + part * aTable.elementSize : nullptr;
             if (aCopies) {
                 source != nullptr ? std::memmove(aElement, source, size) : std::memset(aElement, 0, size);
             } else {

@@ -45,9 +45,9 @@ public:
     {
         // Where an unsigned table falls, the magnitude of the term is rounded and then negated.
         const Int sign = 1 - 2 * int(!fIsTableSigned & (aY1 < aY0));
-        const Int rise = (aY1 - aY0) * sign, run = aU - rescale(aX0, fBreakpointUp, fRounding), width = aX1 - aX0;
+        const Int rise = (aY1 - aY0) * sign, run = aU - mpr::rescale(aX0, fBreakpointUp, fRounding), width = aX1 - aX0;
         const Int quotient = scaledQuotient(fIsProductFirst ? rise * run : run, width, fQuotientUp, fDivisionRounding);
-        return (fIsProductFirst ? quotient : rescale(rise * quotient, fProductUp, fRounding)) * sign;
+        return (fIsProductFirst ? quotient : mpr::rescale(rise * quotient, fProductUp, fRounding)) * sign;
     }
 
 private:

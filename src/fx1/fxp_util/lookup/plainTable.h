@@ -78,8 +78,8 @@ public:
             return true;
         }
         const int up = fBreakpoints.format.exponent - fFormat.exponent;
-        std::int64_t low = rescale(stored(aBracket.low), up, castRounding(fChoices.rounding));
-        std::int64_t high = rescale(stored(aBracket.high), up, castRounding(fChoices.rounding));
+        std::int64_t low = mpr::rescale(stored(aBracket.low), up, castRounding(fChoices.rounding));
+        std::int64_t high = mpr::rescale(stored(aBracket.high), up, castRounding(fChoices.rounding));
         if (!fEvents.fit(low, fFormat, fChoices.overflow) || !fEvents.fit(high, fFormat, fChoices.overflow))
             return false;
         std::int64_t toHigh = high - fStored, toLow = fStored - low;
@@ -223,7 +223,7 @@ public:
 private:
     Value toOutputGrid(Value aTableValue) const
     {
-        return rescale(aTableValue, fTable.exponent - fOut.exponent, fRounding);
+        return mpr::rescale(aTableValue, fTable.exponent - fOut.exponent, fRounding);
     }
     [[gnu::noinline]] bool interpolateLong(Value& aOut, Value aY0, Value aY1, Value aU, Value aX0, Value aX1) const
     {

@@ -27,10 +27,7 @@ struct PrelookupRequest {
                isFloating(*breakpointArray.loggingDataType);
     }
     /// Whether the nearest breakpoint is chosen among first + i * spacing, even where a vector exists.
-    bool roundsToEvenPoints() const
-    {
-        return search == kSearchEven && (spacing != nullptr || (isFloating(inType()) && !isScaledDouble(inType())));
-    }
+    bool roundsToEvenPoints() const { return search == kSearchEven && (spacing != nullptr || isTrueFloat(inType())); }
 
     fxpBlockProperties *block, *fractionBlock;
     ArrayView in;

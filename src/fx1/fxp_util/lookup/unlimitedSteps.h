@@ -12,17 +12,6 @@
 /// its result wraps or saturates. `Int` is `Integer`, or a machine integer that the caller knows to be long enough.
 namespace lookup {
 
-inline Integer storedInteger(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)
-{
-    return Integer::ofStored(loadStored(aValue, aType), isSigned(aType));
-}
-
-/// aValue * 2^aUp, rounded.
-template <class Int> Int rescale(Int const& aValue, std::int64_t aUp, fxpModeRounding aRounding)
-{
-    return aUp >= 0 ? aValue << aUp : mpr::shiftRounded(aValue, -aUp, aRounding);
-}
-
 /// aDividend / aDivisor * 2^aUp, rounded. The divisor is not 0. An Int128 needs two bits to spare.
 template <class Int>
 Int scaledQuotient(Int const& aDividend, Int const& aDivisor, std::int64_t aUp, fxpModeRounding aRounding)

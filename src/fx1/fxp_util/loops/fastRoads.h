@@ -30,8 +30,10 @@ bool suitsFastRoad(ArrayView aOut, std::initializer_list<ArrayView> aInputs, Rea
 /// An element in a caller's buffer: it may be unaligned, and the caller may have declared it with any type.
 template <class Value> struct [[gnu::packed, gnu::may_alias]] Unaligned { Value value; };
 
+inline std::uint64_t partsPerElement(fxpArrayProp_tag const& aArray) { return aArray.isComplex != 0 ? 2 : 1; }
+
 /// The bytes of one element, both parts of a complex one together.
 inline std::uint64_t bytesPerElement(fxpArrayProp_tag const& aArray)
 {
-    return std::uint64_t{aArray.elementSize} * (aArray.isComplex != 0 ? 2 : 1);
+    return aArray.elementSize * partsPerElement(aArray);
 }

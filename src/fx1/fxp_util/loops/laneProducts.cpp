@@ -34,15 +34,10 @@ bool planProduct(LaneProduct& aProduct, BinaryOperands const& aOperands, std::ui
     const auto exponent = exponentOfProducts(aOperands);
     if (!exponent || out.wordLength < 1 || out.wordLength > 64) return false;
 
-    aProduct.cast.range = {out, aOperands.choices.overflow};
     const int bits = magnitudeBits(first) + magnitudeBits(second);
-    const std::int64_t up = *exponent - out.fixedExponent;
-    const bool suitsOut = holdsSums(out, bits + up, aTerms);
-    if (suitsOut && aProduct.cast.setShift(bits, up, aOperands.choices.rounding)) return true;
-
-    aProduct.longOutType = &out;
-    aProduct.longExponent = int(*exponent);
-    aProduct.longRounding = castRounding(int(aOperands.choices.rounding));
+    const bool suitsOut = holdsSums(out, bits + *exponent - out.fixedExponent, aTerms);
+    aProduct.plan(out, bits, *exponent, aOperands.choices, !suitsOut);
+    if (aProduct.longOutType == nullptr) return true;
     // A product that isn't added to anything may fill all 64 bits of its lane.
     return (suitsOut || aTerms == 1) && *exponent == aProduct.longExponent;
 }

@@ -269,10 +269,9 @@ std::optional<LaneProduct> LaneProduct::of(fxpDataTypeProp const& aOut, fxpDataT
         if (!fitsLanes(*type) || !isBinaryPoint(*type)) return {};
     const std::int64_t exponent = std::int64_t{aFirst.fixedExponent} + aSecond.fixedExponent;
     if (exponent != int(exponent)) return {};
-    LaneCast cast = {{}, {aOut, aChoices.overflow}};
-    if (cast.setShift(magnitudeBits(aFirst) + magnitudeBits(aSecond), exponent - aOut.fixedExponent, aChoices.rounding))
-        return LaneProduct{cast};
-    return LaneProduct{cast, &aOut, int(exponent), castRounding(int(aChoices.rounding))};
+    LaneProduct product;
+    product.plan(aOut, magnitudeBits(aFirst) + magnitudeBits(aSecond), exponent, aChoices);
+    return product;
 }
 
 void loadLanes(Lane* aLanes, Strided const& aIn, std::uint64_t aStart, std::size_t aCount)

@@ -2,6 +2,7 @@
 
 #include "fx1/fxp_util/loops/IntegerMap.h"
 #include "fx1/fxp_util/loops/fastRoads.h"
+#include "fx1/fxp_util/scalar/fixedCast.h"
 #include "mpr/exact/arithmetic.h"
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
@@ -143,6 +144,18 @@ struct LaneProduct {
     /// For three types that fit lanes and have no slope or bias. `aOut` must outlive the result.
     static std::optional<LaneProduct> of(fxpDataTypeProp const& aOut, fxpDataTypeProp const& aFirst,
                                          fxpDataTypeProp const& aSecond, fxpOperationChoices const& aChoices);
+
+    /// Plans exact products of `aBits` bits besides the sign, with the exponent `aExponent`. They are computed in 128
+    /// bits if a lane is too short for them or `aIsLong` asks for it; `aExponent` must then fit an int.
+    void plan(fxpDataTypeProp const& aOut, int aBits, std::int64_t aExponent, fxpOperationChoices const& aChoices,
+              bool aIsLong = false)
+    {
+        cast.range = {aOut, aChoices.overflow};
+        if (!aIsLong && cast.setShift(aBits, aExponent - aOut.fixedExponent, aChoices.rounding)) return;
+        longOutType = &aOut;
+        longExponent = int(aExponent);
+        longRounding = castRounding(int(aChoices.rounding));
+    }
 };
 
 /// How quotients are computed: (dividend << dividendUp) / (divisor << divisorUp), rounded and fitted.

@@ -18,7 +18,7 @@ void fxpCastGetNetNominalDatatypes(fxpDataTypeProp* aNetInType, fxpDataTypeProp*
     int exponent;
     fxpCastGetNetNominalDatatypes_StepOne(aNetInType, aNetOutType, aOutType, aInType, ratio, exponent, bias);
     const bool isTrivial = ratio == 1.0 && exponent == 0 && bias == 0.0;
-    if (!isTrivial && (isDoubleMode(*aNetInType) || isSingleMode(*aNetInType)))
+    if (!isTrivial && isDoubleOrSingle(*aNetInType))
         *aNetInType = makeType(FXP_MODE_SCALED_DOUBLE, true, aNetInType->wordLength);
     splitSlope(ratio, exponent);
     aNetInType->slopeAdjustmentFactor = ratio;

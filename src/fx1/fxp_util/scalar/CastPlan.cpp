@@ -256,7 +256,7 @@ tssvDiagnosticImpl* CastPlan::applyUnlimited(Integer& aValue) const
 tssvDiagnosticImpl* CastPlan::applyUnlimited(Integer& aOut, fxpScalarOversized const& aIn) const
 {
     if (fRoad != Road::floating) {
-        aOut = Integer::ofStored(loadStored(aIn, fInType), isSigned(fInType));
+        aOut = storedInteger(aIn, fInType);
         return applyUnlimited(aOut);
     }
     return applyFloating(aIn, [&](fxpDataTypeProp const& aType, auto aValue) -> tssvDiagnosticImpl* {

@@ -159,7 +159,7 @@ tssvDiagnosticImpl* ProductPlan::divideByZero(fxpScalarOversized& aOut, double a
 /// Returns the stored integer with its type, for use with binary-point scaling only.
 static mpr::ExactValue binaryPointValue(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)
 {
-    return {Integer::ofStored(loadStored(aValue, aType), isSigned(aType)), aType};
+    return {storedInteger(aValue, aType), aType};
 }
 
 tssvDiagnosticImpl* ProductPlan::applyExact(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst,

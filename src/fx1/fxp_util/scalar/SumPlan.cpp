@@ -20,11 +20,8 @@ tssvDiagnosticImpl* SumPlan::prepare(fxpBlockProperties* aBlock, fxpDataTypeProp
     fOperandType = aOperandType;
     fRounding = aRounding;
     fOverflow = aOverflow;
-    if (isFixedPointOrBoolean(aType)) {
-        fxpDataTypeProp unbiased = aType;
-        unbiased.bias = 0.0;
-        return fCast.prepare(aBlock, unbiased, aOperandType, aRounding, aOverflow);
-    }
+    if (isFixedPointOrBoolean(aType))
+        return fCast.prepare(aBlock, withoutBias(aType), aOperandType, aRounding, aOverflow);
     fCalcType = isDoubleOrScaledDouble(aType)                                        ? kDoubleType
                 : isSingleMode(aType) || !clientSupportsStrictHalf(clientOf(aBlock)) ? kSingleType
                                                                                      : kHalfType;

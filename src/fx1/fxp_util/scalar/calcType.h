@@ -2,6 +2,7 @@
 
 #include "mpr/exact/arithmetic.h"
 #include "ownNames.h"
+#include "type_basic/floatingFormat.h"
 #include "type_basic/storedBits.h"
 
 #include <ktplatform/half.h>
@@ -15,9 +16,6 @@
 
 /// Helpers for templates on `Calc` (double, float or half_t), so that a computation is written once and still rounds
 /// each step in its own format.
-
-/// A double holds every integer of this many bits exactly.
-inline constexpr int kDoubleDigits = std::numeric_limits<double>::digits;
 
 inline double asDouble(double aValue) { return aValue; }
 inline double asDouble(float aValue) { return aValue; }
@@ -47,12 +45,13 @@ template <class Calc> bool exceedsCalcType(Calc aStored, double aSlope)
     return std::isinf(asDouble(aStored)) || slope == 0.0 || std::isinf(slope);
 }
 
-/// Whether scaling a finite half overflowed in half although the output's word holds larger integers than a half does:
-/// 1.0 with 16 fraction bits is 65536. Such a value is computed in double instead.
+/// Whether scaling a finite half overflowed in half although the result may fit the output. The output's word may hold
+/// larger integers than a half does (1.0 with 16 fraction bits is 65536), or its bias may bring the product back into
+/// range. Such a value is computed in double instead.
 inline bool exceedsHalf(half_t aIn, half_t aScaled, fxpDataTypeProp const& aOutType)
 {
     return std::isinf(asDouble(aScaled)) && std::isfinite(asDouble(aIn)) && isFixedPoint(aOutType) &&
-           aOutType.wordLength - isSigned(aOutType) > 15;
+           (magnitudeBits(aOutType) > kHalfFormat.largestExponent || aOutType.bias != 0.0);
 }
 
 /// Returns aWord * 2^aExponent. For a float the word is rounded before it is scaled, as the target does it.
@@ -60,7 +59,8 @@ template <class Calc> Calc scaledWord(std::uint64_t aWord, int aExponent)
 {
     if constexpr (std::is_same_v<Calc, half_t>) {
         // Round to the precision of a half first; going through a double would round twice.
-        const int drop = std::max({0, topBit(aWord) - 10, -24 - aExponent});
+        const int drop =
+            std::max({0, topBit(aWord) + 1 - kHalfFormat.mantissaBits, kHalfFormat.smallestExponent - aExponent});
         const std::uint64_t kept = mpr::shiftRounded(aWord, drop, FXP_ROUND_CONVERGENT);
         return toCalc<half_t>(std::ldexp(double(kept), aExponent + drop));
     } else {

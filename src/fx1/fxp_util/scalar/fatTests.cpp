@@ -4,6 +4,7 @@
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "ownNames.h"
+#include "type_basic/floatingFormat.h"
 #include "type_basic/storedBits.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
@@ -32,7 +33,7 @@ bool fxpScValueIsZero(fxpBlockProperties*, void const* aThin, fxpDataTypeProp co
 bool fxp_FAT_IsZero(fxpScalarOversized const* aValue, fxpDataTypeProp const* aType)
 {
     if (isUnbiased(*aType)) return loadBits(*aValue) == 0;
-    if (aType->wordLength <= kDoubleDigits) return fhpConvertFat2RwvDbl(aValue, aType) == 0.0;
+    if (aType->wordLength <= kDoubleFormat.mantissaBits) return fhpConvertFat2RwvDbl(aValue, aType) == 0.0;
     if (!fxpDataTypeCanRepresentZero(aType)) return false;
     fxpScalarOversized zero;
     fhpDtpZeroRwv2Oversized(aType, &zero);
@@ -42,7 +43,8 @@ bool fxp_FAT_IsZero(fxpScalarOversized const* aValue, fxpDataTypeProp const* aTy
 bool fxp_FAT_IsNegative(fxpScalarOversized const* aValue, fxpDataTypeProp const* aType)
 {
     if (isUnbiased(*aType)) return isStoredNegative(*aValue, *aType);
-    if (aType->wordLength > kDoubleDigits && hasExactValues(*aType)) return exactValue(*aValue, *aType).value < 0;
+    if (aType->wordLength > kDoubleFormat.mantissaBits && hasExactValues(*aType))
+        return exactValue(*aValue, *aType).value < 0;
     return fhpConvertFat2RwvDbl(aValue, aType) < 0.0;
 }
 

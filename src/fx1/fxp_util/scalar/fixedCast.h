@@ -33,6 +33,12 @@ inline Int128 loadStored(fxpScalarOversized const& aValue, fxpDataTypeProp const
     return isSigned(aType) ? signExtend(bits, storedLength(aType)) : Int128(bits);
 }
 
+/// The same as an `Integer`, in which an unsigned word of 128 bits stays positive.
+inline Integer storedInteger(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)
+{
+    return Integer::ofStored(loadStored(aValue, aType), isSigned(aType));
+}
+
 /// Returns whether `exactValue` accepts the type: it is fixed point or boolean, with a finite slope and bias.
 inline bool hasExactValues(fxpDataTypeProp const& aType)
 {
@@ -42,7 +48,7 @@ inline bool hasExactValues(fxpDataTypeProp const& aType)
 /// Returns the real-world value of a fat value exactly.
 inline mpr::ExactValue exactValue(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)
 {
-    return mpr::scale(Integer::ofStored(loadStored(aValue, aType), isSigned(aType)), aType);
+    return mpr::scale(storedInteger(aValue, aType), aType);
 }
 
 /// Returns the rounding mode of a cast; an unknown mode rounds down.

@@ -7,6 +7,7 @@
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "mpr/exact/element.h"
 #include "ownNames.h"
+#include "type_basic/floatingFormat.h"
 #include "type_basic/storedBits.h"
 
 #include <ktplatform/typeTable.h>
@@ -14,6 +15,7 @@
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
 #include <ktvarnex/fx1/fxp_util/scalar/scalarConversions.h>
 #include <ktvarnex/tools/featureSwitches.h>
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
 #include <ktvarnex/type_basic/thinValue.h>
 
 #include <cmath>
@@ -33,7 +35,7 @@ struct Typed {
 bool representsExactly(Typed const& aFirst, Typed const& aSecond)
 {
     if (aFirst.realWorld() != aSecond.realWorld()) return false;
-    if (aSecond.type.wordLength < kDoubleDigits) return true;
+    if (aSecond.type.wordLength < kDoubleFormat.mantissaBits) return true;
     for (const fxpModeRounding side : {FXP_ROUND_CEIL, FXP_ROUND_FLOOR}) {
         fxpScalarOversized cast = {};
         fhpFsoConvertFat2Fat(nullptr, &cast, &aSecond.type, aFirst.value, &aFirst.type, int(side), FXP_OVERFLOW_WRAP);
@@ -45,12 +47,7 @@ bool representsExactly(Typed const& aFirst, Typed const& aSecond)
 bool isExactByType(fxpDataTypeProp const& aConverted, fxpDataTypeProp const& aOriginal)
 {
     if (isDoubleOrScaledDouble(aConverted) && isDoubleOrScaledDouble(aOriginal)) return true;
-    if (isDoubleMode(aConverted)) {
-        const int bits = aOriginal.wordLength;
-        return isFloating(aOriginal) || isBoolean(aOriginal) ||
-               (isFixedPoint(aOriginal) && aOriginal.fixedExponent == 0 && isBinaryPoint(aOriginal) &&
-                (bits == 8 || bits == 16 || bits == 32));
-    }
+    if (isDoubleMode(aConverted)) return isFloating(aOriginal) || fxpDataTypeProp_IsHostBuiltIn(&aOriginal);
     return isFixedPointOrBoolean(aConverted) && isFixedPointOrBoolean(aOriginal) &&
            fxpDataTypeCoversDataTypeSameSlope(&aConverted, &aOriginal) == 1;
 }

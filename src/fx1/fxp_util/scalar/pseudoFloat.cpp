@@ -6,6 +6,8 @@
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "ownNames.h"
+#include "type_basic/floatingFormat.h"
+#include "type_basic/storedBits.h"
 #include "util/diagnosticResults.h"
 
 #include <ktvarnex/dataTypeUtil/typeOperations.h>
@@ -29,8 +31,7 @@ constexpr int kRounding = FXP_ROUND_CONVERGENT, kOverflow = FXP_OVERFLOW_SATURAT
 /// Returns a binary-point type, limited to 128 bits by dropping its least significant bits.
 fxpDataTypeProp makeLimited(bool aIsSigned, int aWordLength, int aExponent)
 {
-    const int excess = std::max(aWordLength - FXP_MAX_BITS, 0);
-    return makeFixedPoint(aIsSigned, aWordLength - excess, aExponent + excess);
+    return limitedToMaxBits(makeFixedPoint(aIsSigned, aWordLength, aExponent));
 }
 
 /// A value whose type is reduced to the fewest bits that hold it.
@@ -97,7 +98,7 @@ void castDoubleToBestFso(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, f
     } else {
         int exponent;
         const bool isPowerOfTwo = std::fabs(std::frexp(aValue, &exponent)) == 0.5, isNegative = aValue < 0.0;
-        aOutType = makeFixedPoint(isNegative, (isPowerOfTwo ? 1 : kDoubleDigits) + isNegative);
+        aOutType = makeFixedPoint(isNegative, (isPowerOfTwo ? 1 : kDoubleFormat.mantissaBits) + isNegative);
         aOutType.fixedExponent = fxpBestPrecisionExponent(aValue, &aOutType);
     }
     throwIfAny(fhpConvertRwvDbl2Fat(aBlock, &aOut, &aOutType, aValue, kRounding, kOverflow));
@@ -192,9 +193,9 @@ void divFsoBestFso(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpData
 /// Returns whether the type has stored values that a double can't represent.
 static bool exceedsDouble(fxpDataTypeProp const& aType)
 {
-    if (isFixedPoint(aType)) return aType.wordLength - isSigned(aType) > kDoubleDigits;
+    if (isFixedPoint(aType)) return magnitudeBits(aType) > kDoubleFormat.mantissaBits;
     return aType.mode == FXP_MODE_HALF &&
-           (aType.wordLength - int(aType.exponentBits) > kDoubleDigits || aType.exponentBits > 11);
+           (aType.wordLength - int(aType.exponentBits) > kDoubleFormat.mantissaBits || aType.exponentBits > 11);
 }
 
 void FXP::simOnlyLagrange(fxpBlockProperties* aBlock, void* aOut, void const* aFirst, void const* aSecond,

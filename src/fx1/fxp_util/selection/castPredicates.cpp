@@ -6,7 +6,7 @@
 #include "mpr/exact/element.h"
 #include "ownNames.h"
 #include "type_basic/container.h"
-#include "type_basic/largestFinite.h"
+#include "type_basic/floatingFormat.h"
 #include "type_basic/storedBits.h"
 
 #include <ktvarnex/client/clients.h>
@@ -23,8 +23,6 @@ namespace {
 
 // Precision
 
-bool hasNoScaling(fxpDataTypeProp const& aType) { return aType.fixedExponent == 0 && isBinaryPoint(aType); }
-
 /// Whether a value of the input can fall between two steps of the output.
 bool fallsBetweenSteps(fxpDataTypeProp const& aIn, fxpDataTypeProp const& aOut)
 {
@@ -38,7 +36,7 @@ bool fallsBetweenSteps(fxpDataTypeProp const& aIn, fxpDataTypeProp const& aOut)
 /// Whether a value of a fixed-point type can be rounded in a floating type.
 tribool roundsInFormat(fxpDataTypeProp const& aIn, fxpDataTypeProp const& aFloatingType)
 {
-    const mpr::FloatingFormat format = mpr::floatingFormat(aFloatingType);
+    const FloatingFormat format = floatingFormat(aFloatingType);
     if (magnitudeBits(aIn) > format.mantissaBits) return true;
     if (!isBinaryPoint(aIn)) return indeterminate;
     return aIn.fixedExponent < format.smallestExponent;
@@ -61,11 +59,11 @@ Storage limitOf(fxpDataTypeProp const& aType, int aSign)
 {
     Storage limit = storageFor(aType);
     if (isHalf(aType))
-        writeUnaligned(limit.data(), toCalc<half_t>(aSign * largestFinite(aType)));
+        writeUnaligned(limit.data(), toCalc<half_t>(aSign * kHalfFormat.largestFinite));
     else if (isSingleMode(aType))
-        writeUnaligned(limit.data(), float(aSign * largestFinite(aType)));
+        writeUnaligned(limit.data(), float(aSign * kSingleFormat.largestFinite));
     else if (isDoubleOrScaledDouble(aType))
-        writeUnaligned(limit.data(), aSign * largestFinite(aType));
+        writeUnaligned(limit.data(), aSign * kDoubleFormat.largestFinite);
     else
         mpr::writeStoredInteger(limit.data(), aType,
                                 aSign < 0 ? mpr::minStored<Integer>(aType) : mpr::maxStored<Integer>(aType));
@@ -105,7 +103,7 @@ bool limitOverflows(VarnexClientInterface const& aClient, fxpDataTypeProp const&
 fxpDataTypeProp withGuardBits(fxpDataTypeProp aOut, fxpDataTypeProp const& aIn)
 {
     const int extra = std::max(aOut.fixedExponent - aIn.fixedExponent, 0) +
-                      (aIn.slopeAdjustmentFactor == aOut.slopeAdjustmentFactor ? 0 : 53);
+                      (aIn.slopeAdjustmentFactor == aOut.slopeAdjustmentFactor ? 0 : kDoubleFormat.mantissaBits);
     aOut.wordLength += extra;
     aOut.fixedExponent -= extra;
     return aOut;
@@ -116,7 +114,7 @@ enum class CastOf { parameter, signal };
 bool canBeOutOfBounds(CastOf aWhat, VarnexClientInterface const& aClient, fxpDataTypeProp const& aInType,
                       fxpDataTypeProp const& aOutType, fxpModeRounding aRounding)
 {
-    const bool modeSaysAll = isDoubleMode(aInType) || isSingleMode(aInType) || isBoolean(aInType);
+    const bool modeSaysAll = isDoubleOrSingle(aInType) || isBoolean(aInType);
     if ((modeSaysAll && aInType.mode == aOutType.mode) || sameType(aInType, aOutType)) return false;
 
     const fxpDataTypeProp in = withoutBoolean(aInType), out = withoutBoolean(aOutType);
@@ -144,7 +142,7 @@ tribool castCanLosePrecision(fxpDataTypeProp const& aInType, fxpDataTypeProp con
     switch (out.mode) {
     case FXP_MODE_FIXPT: return !isFixedPoint(in) || fallsBetweenSteps(in, out);
     case FXP_MODE_DOUBLE:
-        if (isSingleMode(in) || isHalf(in)) return false;
+        if (isSingleOrHalf(in)) return false;
         if (isScaledDouble(in)) return !hasNoScaling(in);
         return roundsInFormat(in, kDoubleType);
     case FXP_MODE_SINGLE:
@@ -156,7 +154,7 @@ tribool castCanLosePrecision(fxpDataTypeProp const& aInType, fxpDataTypeProp con
         return roundsInFormat(in, kHalfType);
     default: // scaled double
         if (hasFloatingPointMode(in)) return hasNoScaling(out) ? tribool(false) : tribool(indeterminate);
-        return (isFixedPoint(in) && magnitudeBits(in) > 53) || fallsBetweenSteps(in, out);
+        return (isFixedPoint(in) && magnitudeBits(in) > kDoubleFormat.mantissaBits) || fallsBetweenSteps(in, out);
     }
 }
 

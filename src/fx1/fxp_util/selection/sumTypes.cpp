@@ -204,7 +204,7 @@ tssvDiagnosticImpl* fxpSelectSumBlockIntermediateDataType(VarnexClientInterface&
     aAreBitsDiscarded = false;
     const CommonScaling common = findCommonScaling(aClient, aInputs);
     FloatPromotion promotion = common.promotion;
-    if (isFloating(aOutType) && !isScaledDouble(aOutType))
+    if (isTrueFloat(aOutType))
         promotion = combineForOperation(&aClient, promotion, operationPromotionOf(&aClient, aOutType));
     if (promotion.needPromoteToFloat()) {
         aAccumulator = floatingType(combineForOperation(&aClient, promotion, promotion).priority);

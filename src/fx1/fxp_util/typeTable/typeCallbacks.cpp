@@ -2,6 +2,7 @@
 
 #include "fx1/fxp_util/loops/parallelConversion.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
+#include "type_basic/container.h"
 
 #include <ktplatform/typeTable.h>
 #include <ktvarnex/client/typeLookup.h>
@@ -38,12 +39,7 @@ template <class Byte> struct Elements {
     fxpDataTypeProp const* record;
 
     Byte* at(int aIndex) const { return data + std::ptrdiff_t{aIndex} * type->fElementSize; }
-    fxpScalarOversized read(int aIndex) const
-    {
-        fxpScalarOversized value;
-        fhpReformatThin2Fat(&value, record, at(aIndex));
-        return value;
-    }
+    fxpScalarOversized read(int aIndex) const { return readFat(at(aIndex), *record); }
 };
 
 template <class Byte> Elements<Byte> elementsOf(_tsDataTypeAccess_tag const& aAccess, int aId, Byte* aData)

@@ -174,9 +174,7 @@ static fxpDataTypeProp const* registeredRecord(fxpBlockProperties* aBlock, fxpDa
 
 fxpDataTypeProp const* fxpGetDataTypePropNoBias(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType)
 {
-    fxpDataTypeProp type = *aType;
-    type.bias = 0.0;
-    return registeredRecord(aBlock, type);
+    return registeredRecord(aBlock, withoutBias(*aType));
 }
 
 fxpDataTypeProp const* fxpGetDataTypePropNoFrac(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType)

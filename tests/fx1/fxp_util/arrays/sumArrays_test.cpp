@@ -174,12 +174,11 @@ TEST(SumCollapse, TakesInputsWithoutElements)
                       {{2, 0}, 0, {5, 5}, {5, 5}},
                       {{0}, -1, {0}, {5}},
                       {{0, 3}, 0, {0, 0, 0}, {5, 5, 5}}};
-    constexpr fxpOperationChoices choices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
     for (auto const& [lengths, dimension, sums, accumulated] : rows)
         for (auto const& [run, isSubtracted, startsAnew] : kCollapses) {
             const ByteInput input(kIn, lengths, {});
             ByteOutput output(kOut, Bytes(sums.size(), 5));
-            EXPECT_EQ(run(nullptr, output.data(), &output.array, input.data(), &input.array, dimension, &choices),
+            EXPECT_EQ(run(nullptr, output.data(), &output.array, input.data(), &input.array, dimension, &kNearest),
                       nullptr);
             EXPECT_EQ(output.parts(), startsAnew ? sums : accumulated)
                 << testing::PrintToString(lengths) << " along " << dimension;
@@ -222,16 +221,15 @@ TEST(SumArrays, TellOfFailedChecksInOrder)
     const std::string outBias = "_notyetconfiguredhandleoutputsnonzerobias",
                       inBias = "_notyetconfiguredhandleinputsnonzerobias",
                       complexity = "_outputbecomplexifinputcomplex", size = "_nonscalarinputbethesamesizeasoutput";
-    constexpr fxpOperationChoices choices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
     const auto biased = makeFixedPoint(true, 8, 0, 1.0, 1.0);
     const auto elementwise = [&](auto aRun) {
         return [=](fxpBlockProperties* aBlock, ByteOutput& aOut, ByteInput const& aIn) {
-            return aRun(aBlock, aOut.data(), &aOut.array, aIn.data(), &aIn.array, &choices);
+            return aRun(aBlock, aOut.data(), &aOut.array, aIn.data(), &aIn.array, &kNearest);
         };
     };
     const auto whole = [&](auto aRun) {
         return [=](fxpBlockProperties* aBlock, ByteOutput& aOut, ByteInput const& aIn) {
-            return aRun(aBlock, aOut.data(), &aOut.array, aIn.data(), &aIn.array, -1, &choices);
+            return aRun(aBlock, aOut.data(), &aOut.array, aIn.data(), &aIn.array, -1, &kNearest);
         };
     };
     struct {
@@ -271,7 +269,6 @@ TEST(SumArrays, TellOfFailedChecksInOrder)
 
 TEST(SumArrays, StopBeforeTheElementThatTheClientMinds)
 {
-    constexpr fxpOperationChoices choices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
     const ByteInput rising(kOut, {2, 3}, {1, 2, 20, 20, 3, 4}), three(kOut, {3}, {1, 20, 1});
     for (const bool holds : {false, true}) {
         const auto check = [&](auto const& aRun, Bytes const& aExpected) {
@@ -285,17 +282,18 @@ TEST(SumArrays, StopBeforeTheElementThatTheClientMinds)
         };
         check(
             [&](fxpBlockProperties* aBlock, ByteOutput& aOut) {
-                return fxpAccumPos(aBlock, aOut.data(), &aOut.array, three.data(), &three.array, &choices);
+                return fxpAccumPos(aBlock, aOut.data(), &aOut.array, three.data(), &three.array, &kNearest);
             },
             {16, 15, 15});
         check(
             [&](fxpBlockProperties* aBlock, ByteOutput& aOut) {
-                return fxpSumPosCollapse(aBlock, aOut.data(), &aOut.array, rising.data(), &rising.array, 0, &choices);
+                return fxpSumPosCollapse(aBlock, aOut.data(), &aOut.array, rising.data(), &rising.array, 0, &kNearest);
             },
             {3, 15, 15});
         check(
             [&](fxpBlockProperties* aBlock, ByteOutput& aOut) {
-                return fxpAccumPosCollapse(aBlock, aOut.data(), &aOut.array, rising.data(), &rising.array, 0, &choices);
+                return fxpAccumPosCollapse(aBlock, aOut.data(), &aOut.array, rising.data(), &rising.array, 0,
+                                           &kNearest);
             },
             {18, 15, 15});
     }

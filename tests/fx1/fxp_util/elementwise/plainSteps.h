@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/testClient.h"
+#include "fx1/fxp_util/blockClients.h"
 #include "fx1/fxp_util/elementwise/calls.h"
 #include "mpr/exact/plainValue.h"
 
@@ -28,7 +29,6 @@ using Wides = std::vector<Wide>;
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity(), kNaN = std::numeric_limits<double>::quiet_NaN();
 constexpr fxpOperationChoices kFloor = {FXP_ROUND_FLOOR, FXP_OVERFLOW_SATURATE, 2};
-constexpr fxpOperationChoices kNearest = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
 
 inline std::vector<fxpOperationChoices> allChoices()
 {

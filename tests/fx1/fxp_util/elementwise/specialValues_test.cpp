@@ -21,9 +21,14 @@ constexpr fxpDataTypeProp kBiased = s(8, 0, 1.0, -3.0);
 
 /// Real-world values in a type.
 struct Signal {
+    // As an aggregate inside a table's rows, it makes g++ 12 warn falsely at -O3 that the vector is uninitialized.
+    Signal(fxpDataTypeProp const& aType, Reals aValues, bool aIsComplex = false)
+        : type(aType), values(std::move(aValues)), isComplex(aIsComplex)
+    {
+    }
     fxpDataTypeProp type;
     Reals values;
-    bool isComplex = false;
+    bool isComplex;
     operator ValueArray() const { return {type, values, isComplex}; }
 };
 

@@ -253,6 +253,15 @@ TEST(CastPlan, ReachesUnderStrictHalfStoredIntegersAboveTheLargestHalf)
     }
 }
 
+TEST(CastPlan, SubtractsUnderStrictHalfABiasFromAProductAboveTheLargestHalf)
+{
+    const TsScopedValue strict{*TSFEAT_FxpUseStrictHalf, 1};
+    const auto out = makeFixedPoint(true, 16, -7, 1.0, 500.0);
+    fxpScalarOversized value;
+    fhpFsoConvertFat2Fat(nullptr, &value, &out, fatDouble(538.0), &kHalfType, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+    EXPECT_EQ(int(loadStored(value, out)), 38 * 128); // 538 * 128 is infinite as a half
+}
+
 TEST(CastPlan, KeepsUnderStrictSingleWhatASingleHolds)
 {
     const TsScopedValue strict{*TSFEAT_StrictSingleMath, 1};

@@ -39,7 +39,7 @@ std::vector<fxpScalarOversized> valuesOf(fxpDataTypeProp const& aType)
     return values;
 }
 
-Wide storedInteger(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)
+Wide wideStored(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)
 {
     const Wide bits = loadBits(aValue), end = Wide(1) << storedLength(aType);
     return isSigned(aType) && 2 * bits >= end ? Wide(bits - end) : bits;
@@ -82,7 +82,7 @@ TEST(SumPlan, AgreesWithWideIntegersInAllModes)
                     const auto heardOfCast = block.heard();
                     for (fxpScalarOversized const& first : valuesOf(type))
                         for (const bool isSubtracted : {false, true}) {
-                            const Wide left = storedInteger(first, type), right = storedInteger(cast, type);
+                            const Wide left = wideStored(first, type), right = wideStored(cast, type);
                             Wide expected = isSubtracted ? left - right : left + right;
                             auto heard = heardOfCast;
                             if (const bool isBelow = expected < min; isBelow || expected >= min + count) {
@@ -94,11 +94,11 @@ TEST(SumPlan, AgreesWithWideIntegersInAllModes)
                             }
                             fxpScalarOversized sum = first;
                             ASSERT_EQ(plan.apply(sum, operand, isSubtracted), nullptr);
-                            const Wide result = storedInteger(sum, type);
+                            const Wide result = wideStored(sum, type);
                             const auto heardOfSum = block.heard();
                             ASSERT_TRUE(result == expected && heardOfSum == heard)
-                                << left << (isSubtracted ? " - " : " + ") << storedInteger(operand, operandType)
-                                << " of " << textOf(operandType) << " in " << textOf(type) << ", rounding " << rounding
+                                << left << (isSubtracted ? " - " : " + ") << wideStored(operand, operandType) << " of "
+                                << textOf(operandType) << " in " << textOf(type) << ", rounding " << rounding
                                 << ", overflow " << overflow << ": " << result << " instead of " << expected << ", "
                                 << heardOfSum.first + heardOfSum.second << " reports instead of "
                                 << heard.first + heard.second;

@@ -105,6 +105,7 @@ TEST(FloatElements, CastsInBothDirections)
              {"-2^64 in two words", makeFixedPoint(true, 128, -3), -0x1p64, kSingleType, kNear, kWrap, -0x1p61, ""},
              {"zero with a huge slope", makeFixedPoint(false, 8, 130), 0, kSingleType, kNear, kWrap, 0, ""},
              {"stored beyond a half", kHalfType, -1.5, makeFixedPoint(true, 32, -16), kNear, kSaturate, -98304, ""},
+             {"bias undoes an overflow", kHalfType, 538, makeFixedPoint(true, 16, -7, 1, 500), kNear, kWrap, 4864, ""},
              {"beyond half", kDoubleType, -1e6, kHalfType, kNear, kSaturate, -kInfinity, ""},
              {"minus zero", kDoubleType, -0.0, kHalfType, kNear, kWrap, -0.0, ""},
 

@@ -83,7 +83,6 @@ TEST(FxpUnaryMinus, NegatesArraysOfAnyShape)
         {true, false, {1, 2, 3, 4}, {-2}, {complexity, size}},
         {false, false, {1, 2}, {}, {size}},
     };
-    constexpr fxpOperationChoices choices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
     for (auto const& [isInComplex, isOutComplex, parts, expected, failedChecks] : rows)
         for (const bool isScattered : {false, true}) {
             SCOPED_TRACE(testing::Message() << "row " << &parts - &rows[0].input << ", scattered " << isScattered);
@@ -92,7 +91,7 @@ TEST(FxpUnaryMinus, NegatesArraysOfAnyShape)
             LenientBlock lenient;
             ByteOutput output(out, untouched, isOutComplex), kept = output;
             const DiagnosticRecorder recorder;
-            EXPECT_EQ(fxpUnaryMinus(&lenient, output.data(), &output.array, input.data(), &input.array, &choices),
+            EXPECT_EQ(fxpUnaryMinus(&lenient, output.data(), &output.array, input.data(), &input.array, &kNearest),
                       nullptr);
             EXPECT_EQ(output.parts(), expected);
             std::vector<std::string> ids;
@@ -102,7 +101,7 @@ TEST(FxpUnaryMinus, NegatesArraysOfAnyShape)
             if (failedChecks.empty()) continue;
             TestBlock strict;
             const Diagnostic diagnostic(
-                fxpUnaryMinus(&strict, kept.data(), &kept.array, input.data(), &input.array, &choices));
+                fxpUnaryMinus(&strict, kept.data(), &kept.array, input.data(), &input.array, &kNearest));
             EXPECT_NE(diagnostic, nullptr);
             EXPECT_EQ(kept.parts(), untouched);
         }
@@ -111,7 +110,6 @@ TEST(FxpUnaryMinus, NegatesArraysOfAnyShape)
 TEST(FxpUnaryMinus, LogsEachResultAndStopsWhenTheClientWantsIt)
 {
     const auto byte = makeFixedPoint(true, 8);
-    constexpr fxpOperationChoices choices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
     const ByteInput input(byte, {4}, {5, -128, 7, 8});
     for (const bool holds : {false, true}) {
         fxpBlockProperties block;
@@ -119,7 +117,7 @@ TEST(FxpUnaryMinus, LogsEachResultAndStopsWhenTheClientWantsIt)
         fxpLogStruct_Init(&block, 0, false);
         ByteOutput output(byte, {1, 2, 3, 4});
         const Diagnostic diagnostic(
-            fxpUnaryMinus(&block, output.data(), &output.array, input.data(), &input.array, &choices));
+            fxpUnaryMinus(&block, output.data(), &output.array, input.data(), &input.array, &kNearest));
         EXPECT_EQ(diagnostic == nullptr, holds);
         EXPECT_EQ(output.parts(), Bytes({-5, 2, 3, 4}));
         fxpLogStruct_tag const& log = *block.getFxpClientProp()->getFxpLogs();

@@ -53,7 +53,8 @@ std::string idsOf(DiagnosticRecorder const& aRecorder)
     std::string ids;
     for (auto const& message : aRecorder.messages()) {
         const bool isIllegal = message.fId.starts_with(kIllegal);
-        ids += (ids.empty() ? "" : " ") + message.fId.substr(isIllegal ? kIllegal.size() : 0);
+        if (!ids.empty()) ids += ' ';
+        ids += message.fId.substr(isIllegal ? kIllegal.size() : 0);
     }
     return ids;
 }
