@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -38,6 +39,16 @@ bool needsOneStep(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInTyp
            !std::isfinite(bias);
 }
 
+/// A radix type keeps its whole range within 128 bits by giving up least significant bits. Returns whether that has
+/// made its step coarser than the output's, and too coarse for the net scaling `aNet`.
+bool losesOutputBits(fxpDataTypeProp const& aRadix, fxpDataTypeProp const& aNet)
+{
+    const auto isHeld = [&](double aValue) { return std::fmod(aValue, totalSlope(aRadix)) == 0.0; };
+    // In a shorter word the net slope is only quantized, as in any cast.
+    return aRadix.fixedExponent > 0 &&
+           (!isHeld(aNet.bias) || (aRadix.wordLength >= FXP_MAX_BITS && !isHeld(totalSlope(aNet))));
+}
+
 /// The result is empty if the net slope is invalid or the radix type's exponent lies beyond +/-128.
 std::optional<Intermediate> findIntermediate(VarnexClientInterface& aClient, fxpDataTypeProp const& aOutType,
                                              fxpDataTypeProp const& aInType, fxpModeOverflow aOverflow)
@@ -54,6 +65,8 @@ std::optional<Intermediate> findIntermediate(VarnexClientInterface& aClient, fxp
     fxpDataTypeProp radix;
     VARNEX::selectRadixDataType_WithTerms(unlimited, &radix, &net, unlimited.getProductionHardware());
     if (std::abs(radix.fixedExponent) > kFarExponent) return {};
+    // Restore the output's precision. The word is limited below, where it gives up range that the output lacks anyway.
+    if (losesOutputBits(radix, net)) radix.wordLength += std::exchange(radix.fixedExponent, 0);
 
     Intermediate result = {makeFixedPoint(isSigned(radix), radix.wordLength,
                                           radix.fixedExponent + aOutType.fixedExponent, aOutType.slopeAdjustmentFactor,

@@ -51,6 +51,14 @@ const SplitCase kSplitCases[] = {
     // The shortened intermediate type equals the output type.
     {makeFixedPoint(true, 32, -8, 1.0, 4), makeFixedPoint(true, 32, -4), makeFixedPoint(true, 64, -8),
      makeFixedPoint(true, 32, -8, 1.0, 4), makeFixedPoint(true, 33, -8)},
+    // An input too long for the bias to be added keeps the output's precision, and gives up most significant bits.
+    {makeFixedPoint(true, 128), makeFixedPoint(true, 16, -8, 1.0, 0.3), makeFixedPoint(true, 64, -8, 1.0, 0.3),
+     makeFixedPoint(true, 32, -8, 1.0, 0.3), makeFixedPoint(true, 128, -8, 1.0, 0.3), FXP_OVERFLOW_SATURATE},
+    {makeFixedPoint(true, 128, 0, 1.0, 2), kPlain, makeFixedPoint(true, 64, -4), makeFixedPoint(true, 32, -4),
+     makeFixedPoint(true, 128, -4), FXP_OVERFLOW_SATURATE},
+    // The longest input that needs no such help: its intermediate type is exact, although coarser than the output.
+    {makeFixedPoint(true, 127, 0, 1.0, 2), kPlain, makeFixedPoint(true, 64), makeFixedPoint(true, 32),
+     makeFixedPoint(true, 128), FXP_OVERFLOW_SATURATE},
     // These casts take one step.
     {kPlain, makeFixedPoint(true, 8), kPlain, kPlain, kPlain},
     {kHalfUp, kDoubleType, kHalfUp, kHalfUp, kHalfUp},

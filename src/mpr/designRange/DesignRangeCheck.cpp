@@ -36,7 +36,7 @@ Bytes copyOfBound(void const* aBound, fxpDataTypeProp const& aType)
 }
 
 /// A cast between fixed-point types with different biases adds the net bias in an intermediate type of at most 128
-/// bits. Returns whether that is too short, in which case the cast can lose the bias or saturate halfway.
+/// bits. Returns whether that is too short, in which case the cast can saturate halfway.
 bool exceedsIntermediateType(fxpDataTypeProp const& aBoundType, fxpDataTypeProp const& aDataType)
 {
     if (isFloating(aBoundType) || isFloating(aDataType) || aBoundType.bias == aDataType.bias) return false;

@@ -129,6 +129,12 @@ TEST(DataValueArithmetic, UnderAModeRoundsBiasedProductsAndQuotientsOnce)
     EXPECT_EQ(stored(five.multiplyBy(valueOf(s(8), -1), kFloorWrap)), -8); // 2^128 - 8
 }
 
+TEST(DataValueArithmetic, ASumOf128BitsKeepsItsValueInABiasedType)
+{
+    const DataValue sum = valueOf(s(16), 2).add(valueOf(s(16), 3), kFloorSaturate);
+    EXPECT_EQ(sum.convert(biased(s(16, 8), 0.25), kFloorSaturate).toDouble(), 5.0);
+}
+
 TEST(DataValueArithmetic, UnderAControlTellsEachKindOfEventOnce)
 {
     struct Case {
