@@ -4,6 +4,7 @@
 #include "ownNames.h"
 
 #include <ktplatform/exception.h>
+#include <ktplatform/text.h>
 #include <ktvarnex/type_basic/dataTypeText.h>
 
 #include <ostream>
@@ -94,8 +95,9 @@ boost::optional<DataValue> FixptRange::getValueIfIsSingleValueRange() const
 
 std::string FixptRange::toString() const
 {
-    return "FixptRange: [" + std::to_string(fMin.toDouble()) + ", " + std::to_string(fMax.toDouble()) + "] " +
-           getStringFromSignalType(getType().getFxpDataTypeProp());
+    char ends[700]; // the largest double has 309 digits before the point
+    utSNprintf(ends, sizeof ends, "FixptRange: [%f, %f] ", fMin.toDouble(), fMax.toDouble());
+    return ends + getStringFromSignalType(getType().getFxpDataTypeProp());
 }
 
 std::ostream& operator<<(std::ostream& aStream, FixptRange const& aRange) { return aStream << aRange.toString(); }

@@ -4,7 +4,6 @@
 #include "UnifiedDatatypeRules/ruleSteps.h"
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
-#include "util/FunctionRef.h"
 #include "util/exactMath.h"
 
 #include <ktvarnex/Range/FixptRangeUtilities.h>
@@ -107,13 +106,6 @@ int valueBits(FXP::DataValue const& aValue)
     return topBit(aValue.isSigned() && Int128(bits) < 0 ? ~bits : bits) + 1;
 }
 
-/// Returns a counted type without the leading bits that a range never uses. The range is in the type's top 128 bits.
-fxpDataTypeProp withoutUnusedBits(fxpDataTypeProp const& aCounted, FixptRange const& aInWindow)
-{
-    const int usedBits = std::max(valueBits(aInWindow.getMin()), valueBits(aInWindow.getMax())) + isSigned(aCounted);
-    return withWordLength(aCounted, aCounted.wordLength - (FXP_MAX_BITS - usedBits));
-}
-
 /// Drops the most significant bits of a counted type that a range in double never reaches. `aRange` excludes the bias
 /// of the type. Only the top 128 bits are examined; where that is impossible, the counted type is returned without a
 /// range.
@@ -133,25 +125,28 @@ SigTypeAndRange useDblRangeToShrinkType(FixptRange const& aRange, fxpDataTypePro
     // Zero may be the result of cancellation or underflow in double, so it is not a reliable bound.
     if (loadBits(cast.getMin().getFatVal()) == 0 && loadBits(cast.getMax().getFatVal()) == 0) return {aCounted, {}};
 
-    return {withoutUnusedBits(aCounted, cast), range};
+    const int usedBits = std::max(valueBits(cast.getMin()), valueBits(cast.getMax())) + isSigned(aCounted);
+    return {withWordLength(aCounted, aCounted.wordLength - (FXP_MAX_BITS - usedBits)), range};
 }
 
-/// Doubles round to nearest, so `useDblRangeToShrinkType` drops too many bits when large operands cancel or an end lies
-/// just beyond a power of two. This repeats the evaluation in the top 128 bits of the counted type, where it rounds
-/// outwards, and returns that result if it needs more bits than `aShrunk`.
-SigTypeAndRange restoreNeededBits(SigTypeAndRange const& aShrunk, fxpDataTypeProp const& aCounted,
-                                  FunctionRef<FixptRange(RangeEvaluation&)> aEvaluate)
+/// Returns `aType` in the shortest word that holds the bounds, and their range in the top 128 bits of that word.
+SigTypeAndRange shortestTypeOf(ExactBounds const& aBounds, fxpDataTypeProp aType)
 {
-    if (aShrunk.type.wordLength == aCounted.wordLength) return aShrunk;
-    fxpDataTypeProp window = changeWordLength(aCounted, FXP_MAX_BITS, KeptEnd::MostSignificant);
-    window.bias = 0.0;
-    RangeEvaluation evaluation(window);
-    const FixptRange bound = aEvaluate(evaluation);
-    if (evaluation.hasFailed()) return aShrunk;
+    const int exponent = std::max(aType.fixedExponent, aBounds.low.type.fixedExponent); // avoids a long left shift
+    const Integer low = mpr::roundTo(aBounds.low, exponent, FXP_ROUND_FLOOR);
+    const Integer high = mpr::roundTo(aBounds.high, exponent, FXP_ROUND_CEIL);
+    aType.wordLength =
+        checkedInt(std::max({~low, high, Integer(1)}).length() + exponent - aType.fixedExponent + isSigned(aType));
 
-    const fxpDataTypeProp needed = withoutUnusedBits(aCounted, bound);
-    if (needed.wordLength <= aShrunk.type.wordLength) return aShrunk;
-    return {needed, withBias(bound, aCounted.bias)};
+    const fxpDataTypeProp window = changeWordLength(aType, FXP_MAX_BITS, KeptEnd::MostSignificant);
+    // If rounding up overflows the window, the limiter must add a bit, as it does for a type without a range.
+    if (!aBounds.fitIn(window)) return {aType, {}};
+    const auto inWindow = [&](mpr::ExactValue const& aEnd, fxpModeRounding aRounding) {
+        fxpScalarOversized stored;
+        storeBits(stored, window, Uint128(mpr::roundTo(aEnd, window.fixedExponent, aRounding).lowBits128()));
+        return FXP::DataValue(window, stored);
+    };
+    return {aType, FixptRange(inWindow(aBounds.low, FXP_ROUND_FLOOR), inWindow(aBounds.high, FXP_ROUND_CEIL))};
 }
 
 /// The range of an operation on several inputs, in double; empty when a step overflowed or lost an operand.
@@ -178,6 +173,24 @@ int countSumBits(PortProperties const& aInputs, unsigned long aCopies, fxpDataTy
     for (Signal const& input : aInputs)
         top = std::max(top, msbIndexOfSumInput(input, aOperationType.slopeAdjustmentFactor));
     return top - aOperationType.fixedExponent + 1 + isSigned(aOperationType) + ceilLog2(aInputs.size() * aCopies);
+}
+
+SigTypeAndRange sumOfInputs(PortProperties const& aInputs, unsigned long aCopies)
+{
+    const bool isSingle = aInputs.size() == 1;
+    const double bias = biasOfSum(aInputs, aCopies);
+    if (!std::isfinite(bias)) refuse("The bias of the sum is not finite.");
+    const fxpDataTypeProp type = sumOperationType(aInputs);
+    RangeEvaluation evaluation(type);
+    const FixptRange range = isSingle ? evaluation.ofElementSum(aInputs[0], aCopies) : evaluation.ofInputs(aInputs);
+    if (!evaluation.hasFailed()) return shortestTypeOf(withBias(range, bias));
+
+    fxpDataTypeProp counted = withWordLength(type, countSumBits(aInputs, aCopies, type));
+    counted.bias = bias;
+    const SignalRange inDouble =
+        isSingle ? RangeEvaluation(kDoubleType).ofElementSum(aInputs[0], aCopies) : evaluateInDouble(aInputs);
+    if (!inDouble) return {counted, {}};
+    return useDblRangeToShrinkType(*inDouble, counted);
 }
 
 // Products.
@@ -234,12 +247,7 @@ SigTypeAndRange elementwiseProduct(PortProperties const& aInputs, QuotientScalin
     const fxpDataTypeProp counted = withWordLength(type, countProductBits(aInputs));
     const SignalRange inDouble = evaluateInDouble(aInputs);
     if (!inDouble) return {counted, {}};
-    if (aInputs.size() == 2 && !isDivideInput(aInputs[0])) {
-        SigTypeAndRange shrunk = useDblRangeToShrinkType(*inDouble, counted);
-        // The intermediate results of complex arithmetic would be rounded too coarsely in the top 128 bits.
-        if (std::ranges::any_of(aInputs, isComplex)) return shrunk;
-        return restoreNeededBits(shrunk, counted, [&](RangeEvaluation& aIn) { return aIn.ofInputs(aInputs); });
-    }
+    if (aInputs.size() == 2 && !isDivideInput(aInputs[0])) return useDblRangeToShrinkType(*inDouble, counted);
 
     // A zero product without a zero factor has underflowed. Given that range, the limiter would drop every bit in use.
     const auto isZeroInput = [](Signal const& aInput) { return isRangeZero(*aInput.Range()); };
@@ -314,6 +322,19 @@ SigTypeAndRange collapsingProd(PortProperties const& aInputs, unsigned long aCou
     return {withWordLength(type, bits), {}};
 }
 
+/// Empty for a single input, whose type is kept. Empty also with an inverse or with complex cross terms, because the
+/// type of a matrix product is not meant to hold those.
+std::optional<ExactBounds> boundsOfMatrixProduct(PortProperties const& aInputs, fxpDataTypeProp const& aType)
+{
+    if (aInputs.size() == 1 || std::ranges::any_of(aInputs, isDivideInput) ||
+        std::ranges::count_if(aInputs, isComplex) > 1)
+        return {};
+    Integer terms = 1;
+    for (unsigned long index = 1; index < aInputs.size(); ++index)
+        terms = terms * Integer(*aInputs[index].Dimensions().front());
+    return boundsOfProduct(aInputs, 1, terms, aType);
+}
+
 } // namespace
 
 SigTypeAndRange getFullPrecisionType_Sum(DatatypeRulesCommonAttributes const& aAttributes, unsigned long aAddends)
@@ -325,24 +346,10 @@ SigTypeAndRange getFullPrecisionType_Sum(DatatypeRulesCommonAttributes const& aA
         if (!input.Operator().toOptionalFxpSign()) refuse("An input of a sum is neither added nor subtracted.");
     checkScalings(inputs);
 
-    const bool isSingle = inputs.size() == 1;
-    const unsigned long copies = isSingle ? aAddends : 1;
-    const double bias = biasOfSum(inputs, copies);
-    if (!std::isfinite(bias)) refuse("The bias of the sum is not finite.");
-    const fxpDataTypeProp type = sumOperationType(inputs);
-    const auto evaluate = [&](RangeEvaluation& aIn) {
-        return isSingle ? aIn.ofElementSum(inputs[0], copies) : aIn.ofInputs(inputs);
-    };
-    RangeEvaluation evaluation(type);
-    const FixptRange range = evaluate(evaluation);
-    if (!evaluation.hasFailed()) return shortestTypeOf(withBias(range, bias));
-
-    fxpDataTypeProp counted = withWordLength(type, countSumBits(inputs, copies, type));
-    counted.bias = bias;
-    const SignalRange inDouble =
-        isSingle ? RangeEvaluation(kDoubleType).ofElementSum(inputs[0], copies) : evaluateInDouble(inputs);
-    if (!inDouble) return {counted, {}};
-    return restoreNeededBits(useDblRangeToShrinkType(*inDouble, counted), counted, evaluate);
+    const unsigned long copies = inputs.size() == 1 ? aAddends : 1;
+    SigTypeAndRange sum = sumOfInputs(inputs, copies);
+    sum.bounds = boundsOfSum(inputs, copies, sum.type);
+    return sum;
 }
 
 SigTypeAndRange getProductType(ProductRuleAttributes const& aAttributes, QuotientScaling aScaling)
@@ -356,18 +363,29 @@ SigTypeAndRange getProductType(ProductRuleAttributes const& aAttributes, Quotien
             refuse("An input of a product neither multiplies nor divides.");
     checkScalings(inputs);
 
-    if (aAttributes.isMatrixMultiply()) return getFullPrecisionType_MatrixMul(inputs, aScaling);
-    if (inputs.size() == 1) return collapsingProd(inputs, aAttributes.getCompositeWidth());
-    if (!aAttributes.shouldReverseElements()) return elementwiseProduct(inputs, aScaling);
-    PortProperties reversed = inputs;
-    reversed.reverse();
-    return elementwiseProduct(reversed, aScaling);
+    if (aAttributes.isMatrixMultiply()) {
+        SigTypeAndRange product = getFullPrecisionType_MatrixMul(inputs, aScaling);
+        product.bounds = boundsOfMatrixProduct(inputs, product.type);
+        return product;
+    }
+    const bool isSingle = inputs.size() == 1;
+    const unsigned long copies = isSingle ? aAttributes.getCompositeWidth() : 1;
+    PortProperties factors = inputs;
+    if (!isSingle && aAttributes.shouldReverseElements()) factors.reverse();
+    SigTypeAndRange product = isSingle ? collapsingProd(factors, copies) : elementwiseProduct(factors, aScaling);
+    product.bounds = boundsOfProduct(factors, std::max(int(copies), 1), 1, product.type);
+    return product;
 }
 
 fxpDataTypeProp limitAndOverride(SigTypeAndRange const& aExact, WordlengthLimiter const& aLimiter,
                                  std::shared_ptr<DatatypeRulesCommonAttributes> const& aAttributes)
 {
-    return applyOverride(aLimiter.getLimitedType(aAttributes, aExact.type, aExact.range).value(), *aAttributes);
+    const auto limit = [&](SigTypeAndRange const& aFull) {
+        return aLimiter.getLimitedType(aAttributes, aFull.type, aFull.range).value();
+    };
+    fxpDataTypeProp type = limit(aExact);
+    if (aExact.bounds && !aExact.bounds->fitIn(type)) type = limit(shortestTypeOf(*aExact.bounds, aExact.type));
+    return applyOverride(type, *aAttributes);
 }
 
 } // namespace DatatypeRules::FullPrecisionUtilities

@@ -9,7 +9,9 @@
 #include <ktvarnex/type_basic/dataType.h>
 
 #include <bit>
+#include <cstdint>
 #include <memory>
+#include <utility>
 #include <vector>
 
 /// Small steps that rules of all kinds share.
@@ -17,6 +19,13 @@ namespace DatatypeRules {
 
 /// Throws `fxpGeneralMsg` for input that a rule cannot handle.
 [[noreturn]] inline void refuse(char const* aReason) { FXP::raise(TessarilFixedPoint::data::fxpGeneralMsg(aReason)); }
+
+/// Narrows a computed word length or exponent. Throws if no data type can carry it.
+inline int checkedInt(std::int64_t aNumber)
+{
+    if (!std::in_range<int>(aNumber)) refuse("The word length or the fixed exponent of the result is too large.");
+    return int(aNumber);
+}
 
 /// Returns the client, for a rule that needs the target's hardware. Throws when there is none.
 inline std::shared_ptr<VarnexClientInterface> requiredClient(DatatypeRulesCommonAttributes const& aAttributes)
@@ -61,7 +70,8 @@ enum class KeptEnd { LeastSignificant, MostSignificant };
 
 inline fxpDataTypeProp changeWordLength(fxpDataTypeProp aType, int aWordLength, KeptEnd aKept)
 {
-    if (aKept == KeptEnd::MostSignificant) aType.fixedExponent += aType.wordLength - aWordLength;
+    if (aKept == KeptEnd::MostSignificant)
+        aType.fixedExponent = checkedInt(std::int64_t{aType.fixedExponent} + aType.wordLength - aWordLength);
     aType.wordLength = aWordLength;
     return aType;
 }

@@ -24,7 +24,8 @@ private:
         if (aHandler != nullptr) (fClient.*aHandler)();
 
         const int setting = aAlreadyReported ? 0 : (fClient.*aReport.setting)();
-        if (setting == 0) return kSilent;
+        // A lookup holds the claim during a step in which it expects the event.
+        if (setting == 0 || !fxpClientProp::ReportClaim(fClient, aReport.reportSwitch.report).isHeld()) return kSilent;
         return {BDErrorValue(setting), setting == 1 && fClient.getDoingParameterInit()};
     }
 

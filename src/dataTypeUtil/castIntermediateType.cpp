@@ -108,7 +108,8 @@ void VARNEX::selectCastIntermediateDataType(VarnexClientInterface& aClient, fxpD
     if (!found) {
         found = findIntermediate(aClient, *aOutType, inType, aChoices->overflow);
         if (!found) return;
-        gIntermediates.insert(key, *found);
+        // A negative slope has just been reported as an error. A cached answer would hide that from the next client.
+        if (aOutType->slopeAdjustmentFactor > 0.0) gIntermediates.insert(key, *found);
     }
     // If the cached type is the input type, keep the caller's copy: their override fields may differ.
     if (!sameType(found->type, inType)) *aIntermediate = found->type;

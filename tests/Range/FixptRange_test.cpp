@@ -1,5 +1,6 @@
 #include "Range/rangeEnds.h"
 #include "platform/brokenInvariant.h"
+#include "platform/commaLocale.h"
 #include "type_basic/shortTypes.h"
 #include "type_basic/typeText.h"
 
@@ -77,6 +78,7 @@ TEST(FixptRange, AnswersQuestionsAboutItself)
     EXPECT_FALSE(bool(FixptRange(0, std::numeric_limits<double>::infinity(), kDoubleType).minMaxIsFinite()));
     EXPECT_FALSE(bool(FixptRange(std::nan(""), 0, kDoubleType).minMaxIsFinite()));
 
+    const CommaLocale comma;
     EXPECT_EQ(testing::PrintToString(FixptRange(-1, 2.5, kDoubleType)),
               "FixptRange: [-1.000000, 2.500000] " + getStringFromSignalType(kDoubleType));
 }

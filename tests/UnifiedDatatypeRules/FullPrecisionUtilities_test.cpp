@@ -84,6 +84,19 @@ void expectAll(std::initializer_list<ExactCase> aCases)
     for (const auto& [result, expected] : aCases) EXPECT_EQ(summaryOf(result), expected);
 }
 
+/// The type after a limiter, for an ASIC of 128 bits.
+std::string limited(SigTypeAndRange const& aResult, WordlengthLimiter const& aLimiter)
+{
+    return textOf(limitAndOverride(aResult, aLimiter, attributesOf({in(u(8), kPlus)}, asic())));
+}
+
+void expectLimited(std::initializer_list<ExactCase> aCases)
+{
+    for (ExactCase const& row : aCases)
+        EXPECT_EQ(limited(row.result, *getWordlengthLimiter_KeepRange_HWLimited()), row.expected)
+            << "row " << &row - aCases.begin();
+}
+
 constexpr Uint128 k2To127 = Uint128{1} << 127;
 
 } // namespace
@@ -181,22 +194,48 @@ TEST(FullPrecisionProduct, CountsBitsWhen128AreNotEnough)
     });
 }
 
-TEST(FullPrecisionTypes, KeepTheBitsThatRoundingToDoubleWouldLose)
+TEST(FullPrecisionTypes, AreReplacedOnlyWhereTheyAreTooShort)
 {
     const auto bit = [](int aIndex) { return Uint128{1} << aIndex; };
+    const auto only = [](Uint128 aStored, Signal const& aInput) { return withStored(aStored, aStored, aInput); };
     const Signal wide = in(s(128), kPlus), biased = in(u(128, 0, 1.0, 3), kPlus);
-    expectAll({
-        // The lowest results are -2^127 - 1, -2^128 - 4 and -2^140 - 2^80. Each rounds to a power of two.
-        {exactSum({withStored(k2To127, 0, wide), withStored(-bit(0), bit(100), wide)}),
-         "s129 e0 [-0x1p+127, 0x1p+100]"},
-        {exactSum({withStored(-bit(126) - 1, 0, wide)}, 4), "s130 e0 [-3.40282e+38, 0]"},
-        {exactProduct({withStored(0, bit(60) + 1, in(u(100), kTimes)), withStored(-bit(80), 0, in(s(100), kTimes))}),
-         "s142 e0 [-1.3938e+42, 0]"},
-        // The first two inputs differ by 2^60, but are equal as doubles.
-        {exactSum({withStored(k2To127 + bit(60), k2To127 + bit(60), biased),
-                   withStored(k2To127, k2To127, in(u(128), kMinus)), in(u(8), kPlus)}),
-         "s62 e0 *1 +3 [0x1p+60, 0x1.0000000000001p+60]"},
+    const Signal above = withStored(0, bit(60) + 1, in(u(100), kTimes, {2, 2}));
+    const Signal exact = withStored(0, bit(60), above), negative = withStored(-bit(80), 0, in(s(100), kTimes, {2, 2}));
+    const Signal divisor = withStored(0, bit(60), in(u(100), kOver));
+    // The first two inputs differ by 2^60, but are equal as doubles.
+    const SigTypeAndRange cancelled =
+        exactSum({only(k2To127 + bit(60), biased), only(k2To127, in(u(128), kMinus)), in(u(8), kPlus)});
+    expectLimited({
+        // The lowest result lies just below a negative power of two, to which a double rounds it.
+        {exactSum({withStored(k2To127, 0, wide), withStored(-bit(0), bit(100), wide)}), "s128 e1"},
+        {exactSum({withStored(-bit(126) - 1, 0, wide)}, 4), "s128 e2"},
+        {exactProduct({above, negative}), "s128 e14"},
+        {exactProduct({withStored(0, bit(70) + 1, above), withStored(-bit(70) - 1, 0, negative)}), "s128 e14"},
+        {exactProduct({complex(above), complex(negative)}), "s128 e15"},
+        {exactProduct({above, negative, above}), "s128 e74"},
+        {exactProduct({withStored(-bit(80) - 1, 0, negative), divisor}), "s128 e-46"},
+        {exactProduct({only(bit(80) + 1, above), complex(in(s(64), kOver))}), "s128 e-46"},
+        {exactMatrixProduct({above, negative}), "s128 e15"},
+        {exactSum({withStored(k2To127, 0, wide), in(u(8, -(1 << 28)), kMinus)}), "s128 e1"},
+        {cancelled, "s62 e0 *1 +3"},
+        // The power of two itself fits, so these types stay.
+        {exactProduct({exact, negative}), "s128 e13"},
+        {exactProduct({exact, negative, exact}), "s128 e73"},
+        {exactProduct({withStored(-bit(80), 0, negative), divisor}), "s128 e-47"},
+        {exactMatrixProduct({exact, negative}), "s128 e14"},
+        // (255 + 255i)^20 needs 171 bits, of which 166 are counted. Ten factors fit the count and its spare bit.
+        {exactProduct({complex(in(u(8), kTimes))}, 20), "s128 e43"},
+        {exactProduct({complex(in(u(16), kTimes))}, 10), "s128 e38"},
+        // Within 128 bits: the rounded slope of 1 / x loses the end 1.5 * 2^27, and 1 / -i is +i.
+        {exactProduct({only(bit(19), in(u(91, -6), kOver)), only(bit(40), in(u(41, 0, 1.5), kTimes))}),
+         "u113 e-85 *1.5 +0"},
+        {exactProduct({complex(within(-4, 0, in(s(8), kOver)))}), "s8 e-6"},
+        {exactProduct({complex(within(-4, -1, in(s(8), kOver)))}), "s7 e-6"},
+        // The cast of a short input rounds its slope coarsely. In the second row, 11 + 20 tenths just fit.
+        {exactSum({only(1, in(s(2, 0, 1.1), kPlus)), only(0, in(u(2, -2), kPlus))}), "s6 e-5 *1.6000000000000001 +0"},
+        {exactSum({only(1, in(u(32, 0, 1.1), kPlus)), only(2, in(u(32), kPlus))}), "u5 e-4 *1.6000000000000001 +0"},
     });
+    EXPECT_EQ(limited(cancelled, *getWordlengthLimiter_KeepPrecision_HWLimited()), "s62 e0 *1 +3");
 }
 
 TEST(FullPrecisionProduct, OfTheElementsOfOneInput)

@@ -136,6 +136,20 @@ TEST(CastIntermediateType, EndsForEverySlope)
             }
 }
 
+TEST(CastIntermediateType, ReportsNegativeSlopesAtEveryCall)
+{
+    struct Client final : FxpIdleClient {
+        Client() : FxpIdleClient(micro32()) {}
+        void handleDiagnostic(tssvDiagnosticImpl*&, BDErrorValue const&) override { ++errors; }
+        Client* clone() const override { return new Client(*this); }
+        int errors = 0;
+    } client;
+    for (const int calls : {1, 2}) {
+        split(client, makeFixedPoint(true, 16, 0, -1.25), makeFixedPoint(true, 16, 0, -1.5, 8));
+        EXPECT_EQ(client.errors, calls);
+    }
+}
+
 TEST(NetNominalTypes, CountInUnitsOfTheOutput)
 {
     const fxpDataTypeProp out = makeFixedPoint(true, 16, 2, 1.5, 1), in = makeFixedPoint(false, 8, 1, 1.125, 13);

@@ -130,8 +130,8 @@ SignalType ProductRuleLegacyFullPrecisionFiElementwiseReal::ComputeType(ProductR
 
     fxpDataTypeProp product = first;
     product.isSigned = isSigned(first) || isSigned(second);
-    product.wordLength += second.wordLength;
-    product.fixedExponent += second.fixedExponent;
+    product.wordLength = checkedInt(std::int64_t{first.wordLength} + second.wordLength);
+    product.fixedExponent = checkedInt(std::int64_t{first.fixedExponent} + second.fixedExponent);
     return product;
 }
 

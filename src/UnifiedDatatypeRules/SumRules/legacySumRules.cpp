@@ -176,11 +176,12 @@ fxpDataTypeProp SumRuleLegacyFullPrecisionFi::ComputeType(SumRuleInterface const
     if (!isFixedPointOrScaledDouble(sum)) return sum;
 
     // The word spans both operands, has a sign bit for an unsigned one beside a signed one, and takes the carries.
-    const int top = std::max(first.fixedExponent + first.wordLength, second.fixedExponent + second.wordLength);
+    const std::int64_t top = std::max(std::int64_t{first.fixedExponent} + first.wordLength,
+                                      std::int64_t{second.fixedExponent} + second.wordLength);
     sum.isSigned = isSigned(first) || isSigned(second);
     sum.fixedExponent = std::min(first.fixedExponent, second.fixedExponent);
-    sum.wordLength =
-        top - sum.fixedExponent + (isSigned(first) != isSigned(second)) + ceilLog2(aSum->getNumberOfAddends());
+    sum.wordLength = checkedInt(top - sum.fixedExponent + (isSigned(first) != isSigned(second)) +
+                                ceilLog2(aSum->getNumberOfAddends()));
     return sum;
 }
 

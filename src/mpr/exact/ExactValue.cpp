@@ -124,8 +124,8 @@ ExactValue exactFloat(double aValue, int aMantissaBits)
 {
     if (aValue == 0.0) return {0, makeFixedPoint(true, aMantissaBits + 1, -1000)};
 
-    int exponent = 0;
-    const double mantissa = std::frexp(aValue, &exponent);
+    int exponent = std::numeric_limits<double>::max_exponent + 1;
+    const double mantissa = std::isfinite(aValue) ? std::frexp(aValue, &exponent) : aValue < 0.0 ? -0.5 : 0.5;
     return {std::int64_t(std::ldexp(mantissa, aMantissaBits)),
             makeFixedPoint(true, aMantissaBits + 1, exponent - aMantissaBits)};
 }

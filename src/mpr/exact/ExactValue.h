@@ -47,7 +47,8 @@ Integer roundTo(ExactValue const& aValue, int aExponent, fxpModeRounding aRoundi
 int compare(ExactValue const& aFirst, ExactValue const& aSecond);
 
 /// Splits a finite floating value into its mantissa, as an integer, and its exponent. `aMantissaBits` is 53 for a
-/// double and 24 for a single. Zero gets the exponent -1000.
+/// double and 24 for a single. Zero gets the exponent -1000. The slope or bias of an invalid type may not be
+/// finite: an infinity counts as 2^1024 with its sign, and a NaN as 2^1024.
 ExactValue exactFloat(double aValue, int aMantissaBits = kDoubleFormat.mantissaBits);
 
 /// Casts a double to a stored integer of `aTo`. The caller must have subtracted the bias and divided by the slope

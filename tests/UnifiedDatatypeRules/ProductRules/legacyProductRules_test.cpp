@@ -126,6 +126,8 @@ TEST(ProductRuleLegacyFi, MultipliesInAllFourModes)
         {u(8, -4), s(16, -8), {"s24 e-12", "s10 e-12", "s10 e2", "s10 e-3"}},
         {u(4), u(3), {"u7 e0", "u10 e0", "u10 e-3", "u10 e-3"}},
         {s(300), u(200), {"s500 e0", "s10 e0", "s10 e490", "s10 e-3"}},
+        {s(8, 1 << 30), s(8, 1 << 30), {"refused", "refused", "refused", "s10 e-3"}},
+        {s(8, 2147483647), s(8), {"s16 e2147483647", "s10 e2147483647", "refused", "s10 e-3"}},
         {s(8), scaledDouble(s(8)), {"s16 e0 mode 1", "s10 e0 mode 1", "s10 e6 mode 1", "s10 e-3 mode 1"}},
         {kSingleType, kSingleType, {single, single, single, single}},
         {s(8), kUnknown, {"unknown", "unknown", "unknown", "unknown"}},

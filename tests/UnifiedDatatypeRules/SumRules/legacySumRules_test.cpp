@@ -151,6 +151,7 @@ TEST(SumRuleLegacyFi, AddsInAllFourModes)
         {{in(u(8), kPlus), in(s(8), kMinus)}, {"s10 e0", "s12 e0", "s12 e-2", "s12 e-3"}},
         {{in(s(16, -4), kPlus), in(s(8, 6), kPlus)}, {"s19 e-4", "s12 e-4", "s12 e3", "s12 e-3"}},
         {{in(u(300), kPlus), in(u(8, -2), kPlus)}, {"u303 e-2", "u12 e-2", "u12 e289", "u12 e-3"}},
+        {{in(s(8, 1 << 30), kPlus), in(s(8, -(1 << 30)), kPlus)}, {"refused", "refused", "refused", "s12 e-3"}},
         {{in(s(16), kPlus), in(scaledDouble(s(16)), kPlus)},
          {"s17 e0 mode 1", "s12 e0 mode 1", "s12 e5 mode 1", "s12 e-3 mode 1"}},
         {{in(kDoubleType, kPlus), in(u(16), kPlus)},

@@ -168,6 +168,8 @@ TEST(FiniteFits, AsksForTheSignsOfAType)
              {s(8, 1, 1.5, 384), false, true},
              {u(8, 0, 1.0, -254), true, true},
              {u(8, 0, 1.0, -255), true, false},
+             {u(8, 0, 1.0, -kInfinity), true, false},
+             {s(8, 0, 1.0, kInfinity), false, true},
              {u(128, 2'000'000'000, 1.5, -255), true, true},
              {s(128, -2'000'000'000, 1.5, 1e-300), false, true},
              {makeType(FXP_MODE_SCALED_DOUBLE, false, 8), false, true},

@@ -21,6 +21,7 @@ public:
 
 // The four product modes of the host language's fixed-point objects ("Fi"). They multiply the first two inputs, in any
 // word length, and ignore the target and the data-type override. The result is empty until both types are known.
+// They throw `fxpGeneralMsg` for a result whose word length or exponent exceeds an int.
 
 /// Adds the word lengths and the exponents of the factors. Throws the host's errors for booleans, halves, slopes and
 /// biases, and when a double or single is mixed with another kind of type.

@@ -27,7 +27,7 @@ public:
 // The four sum modes of the host language's fixed-point objects ("Fi"). They add two inputs, or the elements of one, in
 // any word length, and replace a type that is already known. They throw the host's errors for booleans, halves, any
 // other number of inputs, and a result beyond `getMaxSumWordLength`. They throw `fxpGeneralMsg` when an archetype is
-// missing.
+// missing, or when the result's word length or exponent exceeds an int.
 
 /// Selects a type that holds every sum exactly, and throws for an input with a slope or a bias. Either function stores
 /// both the output type and the accumulator type.

@@ -124,7 +124,8 @@ public:
     DataValue multiplyBy(DataValue const& aOther, MathMode const& aMode) const;
     DataValue divideBy(DataValue const& aOther, MathMode const& aMode) const;
 
-    // The result has the type `aType` and is computed as the control's target would compute it.
+    // The result has the type `aType` and is computed as the control's target would compute it. With a bias, a product
+    // or quotient can therefore be many units off, also without a target; scalarProducts.h tells why.
 
     DataValue add(DataType const& aType, DataValue const& aOther, MathControl& aControl) const;
     DataValue minus(DataType const& aType, DataValue const& aOther, MathControl& aControl) const;

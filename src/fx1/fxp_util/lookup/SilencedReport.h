@@ -2,7 +2,10 @@
 
 #include "client/clientQueries.h"
 
+#include <ktvarnex/tools/featureSwitches.h>
 #include <ktvarnex/type_basic/modes.h>
+
+#include <optional>
 
 namespace lookup {
 
@@ -10,7 +13,8 @@ namespace lookup {
 /// still counts them.
 class SilencedReport {
 public:
-    SilencedReport(fxpBlockProperties* aBlock, fxpModeOverflow aOverflow) : fIsWrap(aOverflow == FXP_OVERFLOW_WRAP)
+    SilencedReport(fxpBlockProperties* aBlock, fxpModeOverflow aOverflow)
+        : fIsWrap(aOverflow == FXP_OVERFLOW_WRAP), fClaim(claimIfShared(clientOf(aBlock), fIsWrap))
     {
         fxpClientProp* const client = clientOf(aBlock);
         if (client == nullptr || !(fIsWrap ? client->isReportFixptWrapOnOverflowDiagnosticEnabled()
@@ -33,7 +37,17 @@ public:
     SilencedReport& operator=(SilencedReport const&) = delete;
 
 private:
+    using Claim = std::optional<fxpClientProp::ReportClaim>;
+
+    /// Shared reporting ignores whether a report is enabled, but sends none while its claim is held.
+    static Claim claimIfShared(fxpClientProp* aClient, bool aIsWrap)
+    {
+        if (aClient == nullptr || TSFEAT_FxpSharedDiagnosticReport->value() == 0) return {};
+        return Claim(std::in_place, *aClient, aIsWrap ? fxpClientProp::kWrap : fxpClientProp::kSaturate);
+    }
+
     const bool fIsWrap;
+    const Claim fClaim;
     fxpClientProp* fClient = nullptr; ///< null when the message was off already
 };
 

@@ -236,23 +236,28 @@ TEST(Prelookup, WalksScatteredInputsAndInterleavedOutputs)
 
 TEST(Prelookup, SilencesExpectedEventsAndLetsOthersStopIt)
 {
-    fxpBlockProperties block;
-    BlockClient* const client = new BlockClient;
-    client->level = 2;
-    block.setFxpClientProp(client);
-    PrelookupCall call = {.inType = s(16), .pointType = s(8), .subtractionType = u(16), .points = {-10, 0, 10}};
-    EXPECT_EQ(call.run({1000}, &block, &block).indices, Values{2});
-    call.search = kSearchEven;
-    EXPECT_EQ(call.run({-5}, &block, &block).fractions, Values{0.5});
-    EXPECT_TRUE(client->isReportFixptWrapOnOverflowDiagnosticEnabled());
-    EXPECT_TRUE(client->isReportFixptSaturateOnOverflowDiagnosticEnabled());
+    for (const int sharesEvents : {0, 1}) {
+        const TsScopedValue shared(*TSFEAT_FxpSharedDiagnosticReport, sharesEvents);
+        fxpBlockProperties block;
+        BlockClient* const client = new BlockClient;
+        client->level = 2;
+        block.setFxpClientProp(client);
+        PrelookupCall call = {.inType = s(16), .pointType = s(8), .subtractionType = u(16), .points = {-10, 0, 10}};
+        EXPECT_EQ(call.run({1000}, &block, &block).indices, Values{2});
+        call.search = kSearchEven;
+        EXPECT_EQ(call.run({-5}, &block, &block).fractions, Values{0.5});
+        EXPECT_TRUE(client->isReportFixptWrapOnOverflowDiagnosticEnabled());
+        EXPECT_TRUE(client->isReportFixptSaturateOnOverflowDiagnosticEnabled());
+        const auto [wraps, saturations, divisions] = takeEventCounts(block);
+        EXPECT_TRUE(wraps > 0 && saturations > 0) << "the log still counts them";
 
-    // The report that throws turns itself off, and silencing doesn't turn it on again.
-    call.fractionType = u(8, -10);
-    EXPECT_THROW(call.run({5}, &block, &block), foundation::core::except::IMsgIDException);
-    call.search = kSearchBinary;
-    call.run({1000}, &block, &block);
-    EXPECT_FALSE(client->isReportFixptSaturateOnOverflowDiagnosticEnabled());
+        // Unless events are shared, the report that throws turns itself off, and silencing doesn't turn it on again.
+        call.fractionType = u(8, -10);
+        EXPECT_THROW(call.run({5}, &block, &block), foundation::core::except::IMsgIDException);
+        call.search = kSearchBinary;
+        call.run({1000}, &block, &block);
+        EXPECT_EQ(client->isReportFixptSaturateOnOverflowDiagnosticEnabled(), sharesEvents != 0);
+    }
 }
 
 TEST(Prelookup, WritesNothingForTheElementsOfAClientThatHoldsAnError)

@@ -9,7 +9,8 @@
 /// it.
 ///
 /// A NaN or infinite angle is reported as an error. A diagnostic that comes back for it, or for the prelookup, is
-/// thrown; any other is discarded. An unknown angle type and an empty table write nothing.
+/// thrown; any other is discarded. If a client stops the interpolation, the remaining outputs are meaningless.
+/// An unknown angle type and an empty table write nothing.
 
 namespace ktvarnex {
 

@@ -11,6 +11,13 @@
 /// If all three types are scaled by powers of two only, a product or quotient is exact up to one final rounding. Other
 /// slopes add a cast of the result and biases add casts of the operands; each cast rounds. If any type is floating
 /// point, the operation is computed in floating point.
+///
+/// With a bias, a product or quotient is computed as generated code computes it, in the binary-point types that
+/// `fxpSelectRadixDataType` picks for the target. It can then be far from the nearest value, for two reasons:
+/// - The cast of an operand may round its slope to as few bits as the operand has. The result inherits that relative
+///   error however long it is: factors near 1000 in 16 bits with slope 1.1 give a product that is 50 off.
+/// - A type with a slope or bias that fills the target's longest word (or 128 bits) has no longer word to move into, so
+///   it loses its lowest bits. A result is then off by a few units, and a small divisor can become zero.
 
 /// A boolean output is true when both factors are non-zero.
 KTVARNEX_API tssvDiagnosticImpl* fhpFsoMultiply(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
