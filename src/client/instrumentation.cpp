@@ -161,7 +161,7 @@ template <class Word, class Value>
 KTVARNEX_FOR_EACH_CPU void tallyIntegers(IntegerTally& aTally, fxpDataTypeProp const& aType, char const* aWords,
                                          std::size_t aCount)
 {
-    const Value mask = Value(lowBits(aType.wordLength)), sign = isSigned(aType) ? mask / 2 + 1 : 0;
+    const Value mask = Value(lowBits(storedLength(aType))), sign = isSigned(aType) ? mask / 2 + 1 : 0;
     Value minimum = mask, maximum = -sign, bits = 0;
     constexpr std::size_t kTogether = 512, kTables = IntegerTally::kTables;
     std::uint8_t bins[kTogether];

@@ -84,7 +84,8 @@ static bool isSearched(VarnexClientInterface const& aClient, NormalizedScaling c
     fxpProdHardware const& hardware = hardwareOf(aClient);
     HWIntegerWordLengths const& model = *hardware.getHWIntegerWordlengths();
     const int length = aInput.wordLength;
-    return !hardware.isHWDeviceTypeASIC() && !model.isMultiWord(unsigned(length)) && length <= kLongestInput &&
+    return !hardware.isHWDeviceTypeASIC() && !model.isMultiWord(unsigned(length)) && length >= 1 &&
+           length <= kLongestInput &&
            !((options & kSkipUnscannedInputs) != 0 && length > TSFEAT_SlopeQuantization_NumBitsPerfect->value()) &&
            !((options & kSkipLongInputs) != 0 && length >= int(model.getBitsPerLargestInteger() / 2)) &&
            shiftIsUseful(aNetSlope, aInput);

@@ -63,7 +63,7 @@ inline Int128 extendWord(Uint128 aBits, int aLength, bool aIsSigned)
 /// The stored integer of a fixed-point type of at most 128 bits. Bits above the word length are ignored.
 inline Int128 readStored(void const* aData, fxpDataTypeProp const& aType)
 {
-    return extendWord(readContainer(aData, aType.wordLength), aType.wordLength, isSigned(aType));
+    return extendWord(readContainer(aData, aType.wordLength), fatLength(aType), isSigned(aType));
 }
 
 /// Returns a thin value of any type as a fat one.

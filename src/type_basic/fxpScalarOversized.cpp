@@ -49,7 +49,7 @@ int fxpScalarOversized::compareSameDT(fxpDataTypeProp const* aType, fxpScalarOve
         return compare(FltPt, aOther->FltPt);
     }
     // With the sign bit inverted, two's complement has the order of unsigned numbers.
-    const Uint128 sign = isSigned(*aType) ? Uint128{1} << (storedLength(*aType) - 1) : 0;
+    const Uint128 sign = isSigned(*aType) ? Uint128{1} << (fatLength(*aType) - 1) : 0;
     return compare(loadBits(*this) ^ sign, loadBits(*aOther) ^ sign);
 }
 
@@ -65,13 +65,13 @@ unsigned int fxpScalarOversized::getU32BitRegion(fxpDataTypeProp const* aType, u
 {
     const bool negative = isStoredNegative(*this, *aType);
     if (aRegion > 3) return negative ? ~0U : 0;
-    const Uint128 above = negative ? ~lowBits(storedLength(*aType)) : 0;
+    const Uint128 above = negative ? ~lowBits(fatLength(*aType)) : 0;
     return unsigned((loadBits(*this) | above) >> (32 * aRegion));
 }
 
 void fxpScalarOversized::setU32BitRegion(fxpDataTypeProp const* aType, unsigned int aValue, unsigned int aRegion)
 {
-    const unsigned int topPosition = storedLength(*aType) - 1, top = topPosition / 32;
+    const unsigned int topPosition = fatLength(*aType) - 1, top = topPosition / 32;
     if (aRegion > 3 || (aRegion > top && !isBoolean(*aType))) return;
 
     if (isBoolean(*aType)) aValue = aValue != 0;
@@ -82,12 +82,12 @@ void fxpScalarOversized::setU32BitRegion(fxpDataTypeProp const* aType, unsigned 
 
 void fxp_FATPT_SetMin(fxpScalarOversized* aValue, fxpDataTypeProp const* aType)
 {
-    storeBits(*aValue, *aType, isSigned(*aType) ? Uint128{1} << (storedLength(*aType) - 1) : 0);
+    storeBits(*aValue, *aType, isSigned(*aType) ? Uint128{1} << (fatLength(*aType) - 1) : 0);
 }
 
 void fxp_FATPT_SetMax(fxpScalarOversized* aValue, fxpDataTypeProp const* aType)
 {
-    storeBits(*aValue, *aType, lowBits(storedLength(*aType)) >> isSigned(*aType));
+    storeBits(*aValue, *aType, lowBits(fatLength(*aType)) >> isSigned(*aType));
 }
 
 int fxp_FAT_ValueCompareSameDT(fxpScalarOversized const* aFirst, fxpScalarOversized const* aSecond,
@@ -106,8 +106,8 @@ int fxp_FAT_ValueCompareBinPt(fxpScalarOversized const* aFirst, fxpDataTypeProp 
     const Uint128 first = loadBits(*aFirst), second = loadBits(*aSecond);
     const std::int64_t up = std::int64_t{aFirstType->fixedExponent} - aSecondType->fixedExponent;
     if (!negative) return compareBinaryPoints(first, up, second);
-    return compareBinaryPoints(signExtend(first, storedLength(*aFirstType)), up,
-                               signExtend(second, storedLength(*aSecondType)));
+    return compareBinaryPoints(signExtend(first, fatLength(*aFirstType)), up,
+                               signExtend(second, fatLength(*aSecondType)));
 }
 
 int fsoNormalize(fxpScalarOversized* aValue, fxpDataTypeProp* aType)
@@ -117,8 +117,8 @@ int fsoNormalize(fxpScalarOversized* aValue, fxpDataTypeProp* aType)
 
     // Find the highest bit that differs from the sign. -1 has no such bit; its bit 0 is taken instead.
     const bool negative = isStoredNegative(*aValue, *aType);
-    const int top = std::max(topBit(negative ? ~bits & lowBits(storedLength(*aType)) : bits), 0);
-    const int shift = std::max(storedLength(*aType) - 1 - isSigned(*aType) - top, 0);
+    const int top = std::max(topBit(negative ? ~bits & lowBits(fatLength(*aType)) : bits), 0);
+    const int shift = std::max(fatLength(*aType) - 1 - isSigned(*aType) - top, 0);
     chunkShiftLeft(aValue, aType, shift);
     aType->fixedExponent -= shift;
     return shift;

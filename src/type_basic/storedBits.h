@@ -5,6 +5,7 @@
 #include <ktvarnex/type_basic/Int128.h>
 #include <ktvarnex/type_basic/fxpScalarOversized.h>
 
+#include <algorithm>
 #include <bit>
 #include <cstdint>
 #include <cstring>
@@ -47,8 +48,12 @@ template <class Int> int compareBinaryPoints(Int aFirst, std::int64_t aUp, Int a
     return floor << aUp == aSecond ? 0 : -1;
 }
 
-/// Returns the length of the stored integer. A boolean has one bit, whatever its record says.
-inline int storedLength(fxpDataTypeProp const& aType) { return isBoolean(aType) ? 1 : aType.wordLength; }
+/// Returns the length of the stored integer. A boolean has one bit, whatever its record says. An illegal word of no
+/// bits counts as one bit too, because no operation refuses it.
+inline int storedLength(fxpDataTypeProp const& aType) { return isBoolean(aType) ? 1 : std::max(aType.wordLength, 1); }
+
+/// Returns the length of the stored integer in a fat value, which holds only the lowest 128 bits of a longer word.
+inline int fatLength(fxpDataTypeProp const& aType) { return std::min(storedLength(aType), FXP_MAX_BITS); }
 
 /// The bits of a word without its sign. No stored integer of the type has a magnitude above 2 to this power.
 inline int magnitudeBits(fxpDataTypeProp const& aType) { return aType.wordLength - isSigned(aType); }
@@ -85,7 +90,7 @@ inline Uint128 loadBits(fxpScalarOversized const& aValue)
 /// Stores `aBits`, masked to the word length.
 inline void storeBits(fxpScalarOversized& aValue, fxpDataTypeProp const& aType, Uint128 aBits)
 {
-    aBits &= lowBits(storedLength(aType));
+    aBits &= lowBits(fatLength(aType));
     std::memcpy(&aValue, &aBits, sizeof aBits);
 }
 
@@ -93,7 +98,7 @@ inline void storeBits(fxpScalarOversized& aValue, fxpDataTypeProp const& aType, 
 
 inline bool chunkIsMsbSet(fxpScalarOversized const* aValue, fxpDataTypeProp const* aType)
 {
-    return (loadBits(*aValue) >> (storedLength(*aType) - 1) & 1) != 0;
+    return (loadBits(*aValue) >> (fatLength(*aType) - 1) & 1) != 0;
 }
 
 inline bool isStoredNegative(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)
@@ -105,7 +110,7 @@ inline bool isStoredNegative(fxpScalarOversized const& aValue, fxpDataTypeProp c
 inline void chunkSetBitOfWeight(fxpScalarOversized* aValue, fxpDataTypeProp const* aType, int aWeight)
 {
     const std::int64_t bit = std::int64_t{aWeight} - aType->fixedExponent;
-    if (bit >= 0 && bit < storedLength(*aType)) storeBits(*aValue, *aType, loadBits(*aValue) | Uint128{1} << bit);
+    if (bit >= 0 && bit < fatLength(*aType)) storeBits(*aValue, *aType, loadBits(*aValue) | Uint128{1} << bit);
 }
 
 inline void chunkIncrement(fxpScalarOversized* aValue, fxpDataTypeProp const* aType)
@@ -129,7 +134,7 @@ inline void chunkShiftRightArith(fxpScalarOversized* aValue, fxpDataTypeProp con
 {
     if (aCount < 0) return chunkShiftLeft(aValue, aType, aCount > -128 ? -aCount : 128);
     if (!isStoredNegative(*aValue, *aType)) return chunkShiftRight(aValue, aType, aCount);
-    storeBits(*aValue, *aType, signExtend(loadBits(*aValue), storedLength(*aType)) >> (aCount < 128 ? aCount : 127));
+    storeBits(*aValue, *aType, signExtend(loadBits(*aValue), fatLength(*aType)) >> (aCount < 128 ? aCount : 127));
 }
 
 /// Whether exactly one bit is set; the sign bit counts like any other.

@@ -7,12 +7,11 @@
 
 #include <ktplatform/half.h>
 
+#include <algorithm>
 #include <cmath>
 
 void fhpReformatThin2Fat(fxpScalarOversized* aFat, fxpDataTypeProp const* aType, void const* aThin)
 {
-    // A fat value has room for the lowest 128 bits of a longer word.
-    if (hasLongWord(*aType)) return void(*aFat = readUnaligned<fxpScalarOversized>(aThin));
     if (holdsStoredInteger(*aType)) return storeBits(*aFat, *aType, readContainer(aThin, aType->wordLength));
 
     *aFat = {};
@@ -28,8 +27,8 @@ void fhpReformatFat2Thin(void* aThin, fxpScalarOversized const* aFat, fxpDataTyp
 {
     if (holdsStoredInteger(*aType)) {
         const Uint128 bits = loadBits(*aFat);
-        const int length = aType->wordLength;
-        return writeContainer(aThin, length, isSigned(*aType) && !isBoolean(*aType) ? signExtend(bits, length) : bits);
+        const bool hasSign = isSigned(*aType) && !isBoolean(*aType);
+        return writeContainer(aThin, aType->wordLength, hasSign ? signExtend(bits, fatLength(*aType)) : bits);
     }
     if (isSingleMode(*aType)) return writeUnaligned(aThin, float(aFat->FltPt));
     if (isHalf(*aType)) return writeUnaligned(aThin, half_scalar::impl::convertDoubleToHalf(aFat->FltPt));
@@ -44,7 +43,7 @@ double fhpConvertFat2RwvDbl(fxpScalarOversized const* aFat, fxpDataTypeProp cons
 
     // Up to 64 bits, one conversion to double rounds exactly like the sum of two chunks below, unless those are
     // subnormal.
-    const int length = aType->wordLength, exponent = aType->fixedExponent;
+    const int length = std::clamp(aType->wordLength, 1, FXP_MAX_BITS), exponent = aType->fixedExponent;
     if (length <= 64 && isNormalExponent(exponent)) {
         const std::uint64_t bits = std::uint64_t(loadBits(*aFat));
         const double number = isSigned(*aType) ? double(signExtend(bits, length)) : double(bits);

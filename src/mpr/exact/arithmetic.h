@@ -55,14 +55,20 @@ template <class Int> Int rescale(Int const& aValue, std::int64_t aUp, fxpModeRou
     return aUp >= 0 ? aValue << aUp : shiftRounded(aValue, -aUp, aMode);
 }
 
+/// Returns the length of a stored integer that is held in `Int`. Only an `Integer` holds more than a fat value.
+template <class Int> int lengthIn(fxpDataTypeProp const& aType)
+{
+    return std::is_same_v<Int, Integer> ? storedLength(aType) : fatLength(aType);
+}
+
 /// The smallest and the largest stored integer of a type.
 template <class Int> Int minStored(fxpDataTypeProp const& aType)
 {
-    return isSigned(aType) ? Int(-1) << (storedLength(aType) - 1) : Int(0);
+    return isSigned(aType) ? Int(-1) << (lengthIn<Int>(aType) - 1) : Int(0);
 }
 template <class Int> Int maxStored(fxpDataTypeProp const& aType)
 {
-    return ~(Int(-1) << (storedLength(aType) - 1) << !isSigned(aType));
+    return ~(Int(-1) << (lengthIn<Int>(aType) - 1) << !isSigned(aType));
 }
 
 /// Wraps or saturates aValue * 2^aUp to the range of a type. `Stored` has the type's signedness and the size of `Int`,
@@ -71,7 +77,7 @@ template <class Stored, class Int>
 Fitted<Int128> fitAs(Int aValue, int aUp, fxpDataTypeProp const& aType, fxpModeOverflow aOverflow)
 {
     // The value fits if wrapping it and undoing the shift gives it back.
-    const int spare = bitsOf(aValue) - storedLength(aType);
+    const int spare = bitsOf(aValue) - fatLength(aType);
     const Stored wrapped = Stored(Stored(aValue) << aUp << spare) >> spare;
     if (Int(wrapped >> aUp) == aValue && (wrapped < 0) == (aValue < 0)) return {Int128(wrapped)};
 

@@ -1,10 +1,10 @@
 #include "fx1/fxp_util/elementwise/TruthWriter.h"
 
+#include "fx1/fxp_util/elementwise/lengthInContainer.h"
 #include "fx1/fxp_util/elementwise/plainLoops.h"
 #include "type_basic/container.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/fatTests.h>
-#include <ktvarnex/type_basic/dataTypeFunctions.h>
 
 #include <cstring>
 
@@ -15,10 +15,7 @@ char const* TruthWriter::containerOf(int aAnswer)
     return fContainers[aAnswer + 1];
 }
 
-void TruthWriter::write(char* aOut, int aAnswer)
-{
-    std::memcpy(aOut, containerOf(aAnswer), fxpDataTypeProp_GetSize(&fType));
-}
+void TruthWriter::write(char* aOut, int aAnswer) { std::memcpy(aOut, containerOf(aAnswer), usedContainerSize(fType)); }
 
 std::size_t TruthWriter::write(char* aOut, std::int8_t const* aAnswers, std::size_t aCount)
 {

@@ -20,7 +20,7 @@ void bitwiseOrEqual(fxpScalarOversized* aValue, fxpScalarOversized const* aOther
 fxpScalarOversized complementOf(fxpScalarOversized aValue, fxpDataTypeProp const& aType)
 {
     fxp_FATPT_BitwiseNot(&aValue, &aValue, &aType);
-    const int top = storedLength(aType) - 1;
+    const int top = fatLength(aType) - 1;
     aValue.FixPt[top / 32] &= std::uint32_t(lowBits(top % 32 + 1));
     return aValue;
 }

@@ -1,6 +1,7 @@
 #include <ktvarnex/fx1/fxp_util/elementwise/deadZone.h>
 
 #include "fx1/fxp_util/elementwise/elementLoop.h"
+#include "fx1/fxp_util/elementwise/lengthInContainer.h"
 #include "fx1/fxp_util/elementwise/plainLoops.h"
 #include "fx1/fxp_util/scalar/SumPlan.h"
 
@@ -77,7 +78,7 @@ tssvDiagnosticImpl* fxpDeadZone(fxpBlockProperties* aBlock, void* aOut, fxpArray
         const bool isAbove = fxp_FAT_ValueCompareSameDT(&in.real, &upper.real, &type) == 1;
         if (!isAbove && fxp_FAT_ValueCompareSameDT(&in.real, &lower.real, &type) != -1) {
             if (!zero) fhpDtpZeroRwv2UnionAll(&loggingType, &zero.emplace());
-            std::memcpy(element, &*zero, fxpDataTypeProp_GetSize(&type));
+            std::memcpy(element, &*zero, usedContainerSize(type));
             return true;
         }
         if (!sum && !step(sum.emplace().prepare(aBlock, type, type, int(aChoices->rounding), int(aChoices->overflow))))

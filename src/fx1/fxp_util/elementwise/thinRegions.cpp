@@ -4,7 +4,6 @@
 #include "ownNames.h"
 #include "type_basic/container.h"
 
-#include <ktvarnex/type_basic/dataTypeFunctions.h>
 #include <ktvarnex/type_basic/thinValue.h>
 
 static bool isThinNegative(void const* aThin, fxpDataTypeProp const& aType)
@@ -14,7 +13,7 @@ static bool isThinNegative(void const* aThin, fxpDataTypeProp const& aType)
         fhpReformatThin2Fat(&value, &aType, aThin);
         return value.FltPt < 0.0;
     }
-    return isSigned(aType) && readContainer(aThin, aType.wordLength) >> (8 * fxpDataTypeProp_GetSize(&aType) - 1) != 0;
+    return isSigned(aType) && readContainer(aThin, aType.wordLength) >> (8 * usedContainerSize(aType) - 1) != 0;
 }
 
 static unsigned int topRegion(int aLength) { return unsigned(aLength - 1) / 32; }

@@ -206,11 +206,12 @@ void SineRequest::run(Wave aWave, void* aOut, bool aWritesPart) const
     fxpDataTypeProp const* const angleType = fxpGetDataTypeProperties(block, angleTypeId);
     if (angleType == nullptr || tableArray.numElements == 0) return;
 
-    // The prelookup reads as many angles as their descriptor says, in elements of up to the size of a fat value.
-    constexpr std::size_t kFewAngles = 8;
-    boost::container::small_vector<fxpScalarOversized, kFewAngles> storage(std::max(count, angleArray.numElements));
+    // The angles are written as far apart as the breakpoints, and the prelookup reads them as their descriptor says.
+    constexpr std::size_t kFewAngles = 8, kFatSize = sizeof(fxpScalarOversized);
+    const std::size_t size = std::max<std::size_t>({kFatSize, breakpointArray.elementSize, angleArray.elementSize});
+    boost::container::small_vector<char, kFewAngles * kFatSize> storage(std::max(count, angleArray.numElements) * size);
     boost::container::small_vector<bool, kFewAngles> isNegative(count);
-    char* const angles = reinterpret_cast<char*>(storage.data());
+    char* const angles = storage.data();
     AngleReduction reduction(block, aWave, *inArray.dataType, *angleType);
     ElementReader reader(in, inArray);
     for (std::uint64_t element = 0; element < count; ++element) {

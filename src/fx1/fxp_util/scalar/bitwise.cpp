@@ -8,7 +8,7 @@ template <class Combine>
 static void combineWords(fxpScalarOversized& aOut, fxpScalarOversized const& aFirst, fxpScalarOversized const& aSecond,
                          fxpDataTypeProp const& aType, Combine const& aCombine)
 {
-    for (int word = 0; word <= (storedLength(aType) - 1) / 32; ++word)
+    for (int word = 0; word <= (fatLength(aType) - 1) / 32; ++word)
         aOut.FixPt[word] = aCombine(aFirst.FixPt[word], aSecond.FixPt[word]);
 }
 

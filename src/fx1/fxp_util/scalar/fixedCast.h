@@ -30,7 +30,7 @@ inline tssvDiagnosticImpl* reportEvent(fxpBlockProperties* aBlock, mpr::Event aE
 inline Int128 loadStored(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)
 {
     const Uint128 bits = loadBits(aValue);
-    return isSigned(aType) ? signExtend(bits, storedLength(aType)) : Int128(bits);
+    return isSigned(aType) ? signExtend(bits, fatLength(aType)) : Int128(bits);
 }
 
 /// The same as an `Integer`, in which an unsigned word of 128 bits stays positive.

@@ -64,7 +64,7 @@ static tssvDiagnosticImpl* checkType(fxpBlockProperties* aBlock, fxpDataTypeProp
 /// the checks pass.
 static bool hasNoStorage(fxpDataTypeProp const& aType)
 {
-    return !isFloating(aType) && (aType.wordLength > FXP_MAX_BITS || storedLength(aType) < 1);
+    return !isFloating(aType) && (aType.wordLength > FXP_MAX_BITS || (aType.wordLength < 1 && !isBoolean(aType)));
 }
 
 static std::unique_ptr<DataType> makeTableEntry(fxpClientProp const& aClient, std::string const& aName,

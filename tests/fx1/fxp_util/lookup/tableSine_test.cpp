@@ -30,6 +30,7 @@ struct SineCall {
         ValueArray in(inType, aAngles), points(angleType, {0, 0.125, 0.25}), table(outType, {0, 32, 64});
         ValueArray angles(angleType, zeros);
         if (isScattered) in.scatter();
+        if (angleSize != 0) angles.fTag.elementSize = points.fTag.elementSize = angleSize;
         int id = isDoubleMode(angleType) ? 0 : 1;
         if (isFixedPoint(angleType)) fxpDataTypeRegister(block, &id, &angleType);
         aOperation(block, nullptr, aOutputs.data()..., &indices.fTag, in.data(), &in.fTag, nullptr, block,
@@ -49,6 +50,7 @@ struct SineCall {
     fxpBlockProperties* block;
     fxpDataTypeProp inType = kDoubleType, angleType = kDoubleType, outType = kDoubleType;
     bool isEven = false, isScattered = false, hasKnownType = true;
+    unsigned int angleSize = 0; ///< if not 0, the element size of the angles and the breakpoints
 };
 
 /// The wave that such a table makes of the sine.
@@ -132,6 +134,12 @@ TEST(TableSine, ThrowsForAnAngleThatIsNotFiniteUnlessTheClientLetsItPass)
         lenient.setFxpClientProp(new LenientClient);
         EXPECT_EQ(SineCall{&lenient}.run(fxpLUTCos, {angle, 0.5}, 2)[1], -64);
     }
+}
+
+TEST(TableSine, HasRoomForAnglesThatLieFurtherApartThanFatValues)
+{
+    CastBlock block;
+    EXPECT_EQ((SineCall{.block = &block, .angleSize = 48}.run(fxpLUTSin, {0.125}, 100)), Values(100, 32));
 }
 
 TEST(TableSine, WritesNothingForAnUnknownAngleType)
