@@ -200,7 +200,8 @@ template <class In, class Out> struct Conversion {
         inArray.numElements = outArray.numElements = aCount;
         listener = listen(block, aListener);
     }
-    void run() { fxpConvert(listener, out.data(), &outArray, in.data(), &inArray, &choices); }
+    void runInto(Out* aOut) { fxpConvert(listener, aOut, &outArray, in.data(), &inArray, &choices); }
+    void run() { runInto(out.data()); }
 
     const fxpDataTypeProp inType, outType;
     std::vector<In> in;
@@ -308,14 +309,16 @@ void alternatingScalings(benchmark::State& aState)
     using Call = Conversion<std::int16_t, std::int16_t>;
     std::deque<Call> calls;
     for (int thread = 0; thread < kThreads; ++thread) {
-        calls.emplace_back(kCelsius, kInt16, 4, 8000).out.reserve(1024); // no cache line is shared
-        calls.emplace_back(kInt16, kCelsius, 4, 1000).out.reserve(1024);
+        calls.emplace_back(kCelsius, kInt16, 4, 8000);
+        calls.emplace_back(kInt16, kCelsius, 4, 1000);
     }
     const auto runOn = [&](int aThreads) {
         std::vector<std::jthread> threads;
         for (int thread = 0; thread < aThreads; ++thread)
             threads.emplace_back([&there = calls[2 * thread], &back = calls[2 * thread + 1]] {
-                for (int round = 0; round < kRounds; ++round) there.run(), back.run();
+                // On the heap, this output could share a cache line with the client of another thread.
+                std::int16_t out[4];
+                for (int round = 0; round < kRounds; ++round) there.runInto(out), back.runInto(out);
             });
     };
     BestTime one(2 * kRounds), four(2 * kRounds * kThreads);
