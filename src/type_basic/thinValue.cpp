@@ -62,7 +62,6 @@ double fhpConvertFat2RwvDbl(fxpScalarOversized const* aFat, fxpDataTypeProp cons
 
 double fxpScGetRealWorldValue(fxpInterfaceHolder*, void const* aThin, fxpDataTypeProp const* aType)
 {
-    fxpScalarOversized fat;
-    fhpReformatThin2Fat(&fat, aType, aThin);
+    fxpScalarOversized fat = readFat(aThin, *aType);
     return fhpConvertFat2RwvDbl(&fat, aType);
 }

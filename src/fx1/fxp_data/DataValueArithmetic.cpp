@@ -100,16 +100,12 @@ static DataValue combineLong(bool aDivides, DataValue const& aFirst, DataValue c
     if (isCut && hasExactValues(out) && hasExactValues(secondType)) {
         const mpr::ExactValue first = exactValue(aFirst.getFatVal(), aFirst.getDataType().getFxpDataTypeProp());
         const mpr::ExactValue second = exactValue(aSecond.getFatVal(), secondType);
-
-        // The stored integer of n / d is (n - bias * d) / (slope * d).
-        const mpr::ExactValue n = aDivides ? first : multiply(first, second);
-        const mpr::ExactValue d = aDivides ? second : mpr::exactFloat(1.0);
-        const mpr::ExactValue dividend = out.bias == 0.0 ? n : subtract(n, multiply(mpr::exactFloat(out.bias), d));
-        const mpr::ExactValue divisor = multiply(mpr::exactFloat(out.slopeAdjustmentFactor), d);
-        if (divisor.value.sign() != 0) {
+        const mpr::ExactValue divisor = aDivides ? second : mpr::exactFloat(1.0);
+        if (divisor.value.sign() != 0 && out.slopeAdjustmentFactor != 0.0) {
             // The simplest rounding is floor for a product and towards zero for a quotient.
-            const mpr::Quotient stored = mpr::divide(dividend, divisor, out, castRounding(aMode.rounding),
-                                                     fxpModeOverflow(aMode.overflow), !aDivides);
+            const mpr::Quotient stored =
+                mpr::divideIntoScaled(aDivides ? first : multiply(first, second), divisor, out,
+                                      castRounding(aMode.rounding), fxpModeOverflow(aMode.overflow), !aDivides);
             DataStorage storage;
             storeBits(storage, out, Uint128(stored.value.lowBits128()));
             return {type, storage};

@@ -115,10 +115,7 @@ bool isStoredIn(DataStorage const& aValue, fxpDataTypeProp const& aInType, fxpDa
 /// they round their constants. `aNoise` is the number's rounding allowance and `aUnit` the slope of its own type.
 bool isValueOf(fxpDataTypeProp const& aType, mpr::ExactValue const& aNumber, double aNoise, double aUnit)
 {
-    const mpr::ExactValue unbiased = aType.bias == 0.0 ? aNumber : subtract(aNumber, mpr::exactFloat(aType.bias));
-    const Integer nearest = mpr::divide(unbiased, mpr::exactFloat(aType.slopeAdjustmentFactor), aType, FXP_ROUND_NEAR,
-                                        FXP_OVERFLOW_SATURATE, false)
-                                .value;
+    const Integer nearest = mpr::nearestStored(aNumber, aType);
     const double noise = aNoise + scalingNoise(aType, mpr::toDouble(aNumber.value, aNumber.type.fixedExponent));
     return isSameNumber(aNumber, mpr::scale(nearest, aType), noise, std::min(aUnit, totalSlope(aType)));
 }

@@ -48,15 +48,6 @@ bool exceedsIntermediateType(fxpDataTypeProp const& aBoundType, fxpDataTypeProp 
     return !(largestSum / totalSlope(aDataType) < std::ldexp(1.0, FXP_MAX_BITS - 2));
 }
 
-/// Returns the stored integer of a fixed-point type whose real-world value is nearest to a finite element.
-Integer nearestStoredInteger(mpr::Element const& aElement, fxpDataTypeProp const& aType)
-{
-    const mpr::ExactValue withoutBias = mpr::subtract(mpr::exactValue(aElement), mpr::exactFloat(aType.bias));
-    return mpr::divide(withoutBias, mpr::unitOf(aType), withoutScaling(aType), FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE,
-                       false)
-        .value;
-}
-
 /// Casts a bound with the ordinary element cast, so that it is rounded exactly as a converted data value would be.
 /// Where that cast runs out of bits, the bound becomes the nearest value of the data's type instead.
 Bytes quantizeToElementType(mpr::Element const& aBound, fxpDataTypeProp const& aDataType)
@@ -67,7 +58,7 @@ Bytes quantizeToElementType(mpr::Element const& aBound, fxpDataTypeProp const& a
     const fxpDataTypeProp boundType = isBoolean(aBound.type) ? makeFixedPoint(false, 8) : aBound.type;
     Bytes quantized(fxpDataTypeProp_GetSize(&aDataType));
     if (exceedsIntermediateType(boundType, aDataType))
-        mpr::writeStoredInteger(quantized.data(), aDataType, nearestStoredInteger(aBound, aDataType));
+        mpr::writeStoredInteger(quantized.data(), aDataType, mpr::nearestStored(mpr::exactValue(aBound), aDataType));
     else
         ElementCast(client, aDataType, boundType, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE)
             .apply(quantized.data(), aBound.data);

@@ -110,4 +110,19 @@ Quotient divide(ExactValue const& aDividend, ExactValue const& aDivisor, fxpData
     return divideAligned(dividend, divisor, aType, aRounding, aOverflow);
 }
 
+Quotient divideIntoScaled(ExactValue const& aDividend, ExactValue const& aDivisor, fxpDataTypeProp const& aType,
+                          fxpModeRounding aRounding, fxpModeOverflow aOverflow, bool aHardwareRoundsToFloor)
+{
+    // The stored integer of n / d is (n - bias * d) / (slope * d).
+    return divide(aType.bias == 0.0 ? aDividend : subtract(aDividend, multiply(exactFloat(aType.bias), aDivisor)),
+                  multiply(exactFloat(aType.slopeAdjustmentFactor), aDivisor), aType, aRounding, aOverflow,
+                  aHardwareRoundsToFloor);
+}
+
+Integer nearestStored(ExactValue const& aValue, fxpDataTypeProp const& aType)
+{
+    return divideIntoScaled(aValue, {1, makeFixedPoint(false, 1)}, aType, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, false)
+        .value;
+}
+
 } // namespace mpr

@@ -32,6 +32,14 @@ struct Quotient {
 Quotient divide(ExactValue const& aDividend, ExactValue const& aDivisor, fxpDataTypeProp const& aType,
                 fxpModeRounding aRounding, fxpModeOverflow aOverflow, bool aHardwareRoundsToFloor);
 
+/// Like `divide`, which ignores the slope adjustment and the bias of `aType`, but takes both into account. The divisor
+/// must not be 0.
+Quotient divideIntoScaled(ExactValue const& aDividend, ExactValue const& aDivisor, fxpDataTypeProp const& aType,
+                          fxpModeRounding aRounding, fxpModeOverflow aOverflow, bool aHardwareRoundsToFloor);
+
+/// The inverse of `scale`: returns the stored integer of a fixed-point type whose real-world value is nearest.
+Integer nearestStored(ExactValue const& aValue, fxpDataTypeProp const& aType);
+
 /// What `divide` gives for a divisor of zero. Only the word length and the signedness of `aType` count.
 Quotient divideByZero(bool aIsDividendNegative, fxpDataTypeProp const& aType);
 

@@ -4,6 +4,7 @@
 #include "fx1/fxp_util/arrays/arrayFrame.h"
 #include "fx1/fxp_util/scalar/CastPlan.h"
 #include "ownNames.h"
+#include "type_basic/container.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/scalarConversions.h>
 
@@ -60,8 +61,7 @@ tssvDiagnosticImpl* Convert_DblToFxpDtpDoSat(fxpBlockProperties* aBlock, double 
 void fxpRemoveTrailingZeros(char* aThin, fxpDataTypeProp* aType)
 {
     if (!isFixedPointOrBoolean(*aType)) return;
-    fxpScalarOversized value;
-    fhpReformatThin2Fat(&value, aType, aThin);
+    fxpScalarOversized value = readFat(aThin, *aType);
     fsoRemoveTrailingZeros(aType, &value, false);
     fhpReformatFat2Thin(aThin, &value, aType);
 }

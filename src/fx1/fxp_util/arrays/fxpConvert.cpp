@@ -143,8 +143,7 @@ private:
     {
         CastPlan const* const plan = fRoads.plan();
         if (plan == nullptr) return fRoads.diagnostic();
-        fxpScalarOversized value;
-        fhpReformatThin2Fat(&value, fInArray.dataType, aIn);
+        fxpScalarOversized value = readFat(aIn, *fInArray.dataType);
         tssvDiagnosticImpl* const diagnostic = plan->apply(value, value);
         if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
         ElementWriter writer(fBlock, aOut, fOutArray);

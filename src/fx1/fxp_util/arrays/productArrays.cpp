@@ -7,6 +7,7 @@
 #include "fx1/fxp_util/scalar/LazyProduct.h"
 #include "fx1/fxp_util/scalar/SumPlan.h"
 #include "ownNames.h"
+#include "type_basic/container.h"
 
 #include <ktvarnex/fx1/fxp_util/arrays/fxpConvert.h>
 #include <ktvarnex/fx1/fxp_util/scalar/scalarConversions.h>
@@ -132,8 +133,7 @@ tssvDiagnosticImpl* multiplyElements(char const* aName, bool aAccumulates, Binar
     if (!aAccumulates && !quantizeImaginaryZero(aOperands, step, product.fImag)) return step.diagnostic();
 
     const auto accumulate = [&](char* aPart, fxpScalarOversized const& aProduct) {
-        fxpScalarOversized total;
-        fhpReformatThin2Fat(&total, &type, aPart);
+        fxpScalarOversized total = readFat(aPart, type);
         if (!step(multiply.add(total, aProduct), total)) return false;
         fhpReformatFat2Thin(aPart, &total, &type);
         return true;

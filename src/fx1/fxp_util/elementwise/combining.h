@@ -2,6 +2,7 @@
 
 #include "fx1/fxp_util/elementwise/elementLoop.h"
 #include "fx1/fxp_util/elementwise/plainLoops.h"
+#include "type_basic/container.h"
 
 /// The two loops of the operations that combine two values of one type into a third, which can't overflow: extremes and
 /// bitwise operators. A `Step` is associative and has
@@ -57,8 +58,7 @@ tssvDiagnosticImpl* combineInto(char const* aOperation, fxpBlockProperties* aBlo
     const auto combineElement = [&](std::uint64_t aIndex) {
         if (in.has(aIndex) && !step(in.readReal(aIndex), in.real)) return false;
         char* const element = outputAddress(aOut, outArray, aIndex);
-        fxpScalarOversized value;
-        fhpReformatThin2Fat(&value, &type, element);
+        fxpScalarOversized value = readFat(element, type);
         Step::combine(value, in.real, type);
         fhpReformatFat2Thin(element, &value, &type);
         return true;
@@ -95,8 +95,7 @@ bool combineAll(fxpBlockProperties const* aBlock, fxpScalarOversized& aTotal, Op
             const Value total = computeTotal(aCount - 1, aPlain.read(run, 0), [=](Value aSoFar, std::size_t aIndex) {
                 return Step::combine(aSoFar, aPlain.read(run, aIndex + 1));
             });
-            fxpScalarOversized value;
-            fhpReformatThin2Fat(&value, &type, &total);
+            fxpScalarOversized value = readFat(&total, type);
             take(aStart, value);
         });
         return aCount;

@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <span>
 
 namespace {
@@ -138,8 +139,7 @@ void fxpCordicSinCos(fxpBlockProperties* aBlock, fxpBlockProperties* aCosineBloc
     const fxpArrayProp_tag outArray = withParts(*aOutArray, aMode == kExponential);
     const CordicCall call = {aBlock, *outArray.dataType, *aTableType, aTable, *aChoices, aIterations};
     Input angles(aAngles, *aAngleArray);
-    fxpScalarOversized gain;
-    fhpReformatThin2Fat(&gain, aTableType, aGain);
+    fxpScalarOversized gain = readFat(aGain, *aTableType);
     if (holdsStoredInteger(call.outType)) storeBits(gain, call.outType, loadBits(gain));
 
     const Destination both[] = {
@@ -170,10 +170,12 @@ void fxpCordicSinCos(fxpBlockProperties* aBlock, fxpBlockProperties* aCosineBloc
         std::fill_n(aBatch.real, aBatch.count, laneOf(gain, call.outType));
         lanes.rotate(aBatch, laneAngles);
     };
+    std::optional<CordicKernel> kernel; // planned for the first element that needs it
     writeResults(aBlock, outArray, destinations, suitsLanes, onLanes, [&](std::uint64_t aIndex) {
         fxpScalarOversized const& angle = angles.at(aIndex);
         checkAngle(aBlock, angle, angles.type);
-        return CordicKernel(call, call.outType).rotate(gain, angle, angles.type);
+        if (!kernel) kernel.emplace(call, call.outType);
+        return kernel->rotate(gain, angle, angles.type);
     });
 }
 
@@ -196,11 +198,13 @@ void fxpCordicATan2(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag con
         aBatch.load(aBatch.imaginary, y.places());
         lanes.findAngles(aBatch);
     };
+    std::optional<CordicKernel> kernel;
     writeResults(aBlock, outArray, destinations, suitsLanes, onLanes, [&](std::uint64_t aIndex) {
         const CordicPoint point = {x.at(aIndex), y.at(aIndex)};
         checkFinite(aBlock, point.y, y.type);
         checkFinite(aBlock, point.x, x.type);
-        return CordicPoint{CordicKernel(call, fxpCordicVectorType(y.type)).angleOf(point, x.type, y.type)};
+        if (!kernel) kernel.emplace(call, fxpCordicVectorType(y.type));
+        return CordicPoint{kernel->angleOf(point, x.type, y.type)};
     });
 }
 
@@ -243,6 +247,7 @@ void fxpCordicPol2Cart(fxpBlockProperties* aBlock, fxpBlockProperties*, void* aO
         }
     };
     fxpScalarOversized length = {};
+    std::optional<CordicKernel> kernel;
     writeResults(aBlock, outArray, destinations, suitsLanes, onLanes, [&](std::uint64_t aIndex) {
         if (magnitudes.reader.moveTo(aIndex)) {
             length = {};
@@ -251,7 +256,8 @@ void fxpCordicPol2Cart(fxpBlockProperties* aBlock, fxpBlockProperties*, void* aO
         }
         fxpScalarOversized const& angle = angles.at(aIndex);
         checkAngle(aBlock, angle, angles.type);
-        CordicPoint point = CordicKernel(call, type).rotate(length, angle, angles.type);
+        if (!kernel) kernel.emplace(call, type);
+        CordicPoint point = kernel->rotate(length, angle, angles.type);
         if (aCorrectsGain)
             for (fxpScalarOversized* const part : {&point.x, &point.y})
                 throwIfAny(fhpFsoMultiply(aBlock, part, &type, *part, &type, gain, aGainType, int(aChoices->rounding),

@@ -201,13 +201,11 @@ KTVARNEX_FOR_EACH_CPU void vectoringPass(LaneBatch& aBatch, Lane aPi, CordicLane
     });
 }
 
-bool isIntegerLaneType(fxpDataTypeProp const& aType) { return fitsLanes(aType) && isBinaryPoint(aType); }
-
 /// Whether values of both types are computed in the same arithmetic.
 bool shareLanes(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
 {
-    return isIntegerLaneType(aFirst) ? isIntegerLaneType(aSecond)
-                                     : fitsFloatingLanes(aFirst) && sameType(aFirst, aSecond);
+    return fitsBinaryPointLanes(aFirst) ? fitsBinaryPointLanes(aSecond)
+                                        : fitsFloatingLanes(aFirst) && sameType(aFirst, aSecond);
 }
 
 } // namespace

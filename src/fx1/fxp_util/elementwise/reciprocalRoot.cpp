@@ -195,9 +195,7 @@ public:
         fxpDataTypeProp const &type = fScheme.type, &fractionType = fScheme.normalization.type,
                               &outType = fScheme.call.outType;
         fxpOperationChoices const& choices = fScheme.call.choices;
-        if (!fitsLanes(fScheme.inType) || !isBinaryPoint(fScheme.inType) || !fitsLanes(outType) ||
-            !isBinaryPoint(outType))
-            return false;
+        if (!fitsBinaryPointLanes(fScheme.inType) || !fitsBinaryPointLanes(outType)) return false;
         fFirstProduct = LaneProduct::of(type, fScheme.quadratic.type, fractionType, choices);
         fByFraction = LaneProduct::of(type, type, fractionType, choices);
         fProduct = LaneProduct::of(type, type, type, choices);

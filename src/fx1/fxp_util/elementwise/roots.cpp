@@ -36,14 +36,14 @@ Stop stopAtErrorOfBlock(fxpBlockProperties* aBlock, char const* aMessageId)
     return stopAtError(aBlock, {kUtilComponent, aMessageId, getBlockUStrIdentifier(aBlock)});
 }
 
-bool areUnscaled(fxpArrayProp_tag const& aOut, fxpArrayProp_tag const& aIn)
+bool areBinaryPoint(fxpArrayProp_tag const& aOut, fxpArrayProp_tag const& aIn)
 {
     return isBinaryPoint(*aIn.dataType) && isBinaryPoint(*aOut.dataType);
 }
 
 Stop stopAtScaling(fxpBlockProperties* aBlock, fxpArrayProp_tag const& aOut, fxpArrayProp_tag const& aIn)
 {
-    if (areUnscaled(aOut, aIn)) return {};
+    if (areBinaryPoint(aOut, aIn)) return {};
     return stopAtErrorOfBlock(aBlock, "fxpSqrt_slopebiasscaledinputoutputnotsupported");
 }
 
@@ -160,7 +160,7 @@ struct IntegerRoot {
         fxpDataTypeProp const &type = aCall.intermediateType, &outType = aCall.outType;
         const std::int64_t up = 2 * std::int64_t{outType.fixedExponent} - type.fixedExponent;
         const bool holdsSquares = isFixedPoint(type) && type.wordLength <= 64 && isBinaryPoint(type) &&
-                                  fitsLanes(outType) && isBinaryPoint(outType) && up >= 0 &&
+                                  fitsBinaryPointLanes(outType) && up >= 0 &&
                                   2 * magnitudeBits(outType) + up <= magnitudeBits(type);
         if (!holdsSquares || magnitudeBits(outType) == 0) return {};
         return IntegerRoot{int(up), mpr::maxStored<std::uint64_t>(outType), aCall.choices.rounding};
@@ -254,9 +254,9 @@ tssvDiagnosticImpl* fxpSqrt(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp
                             fxpArrayProp_tag const* aInArray, fxpDataTypeProp const* aIntermediateType,
                             fxpOperationChoices const* aChoices)
 {
-    // Handing a `Stop` on from check to check would cost a call of one element a quarter of its time.
+    // This one test stands in front of the checks, which would take a quarter of the time of a call with one element.
     if (differsInSize(*aInArray, aOutArray->numElements) || aInArray->isComplex != 0 || aOutArray->isComplex != 0 ||
-        !areUnscaled(*aOutArray, *aInArray))
+        !areBinaryPoint(*aOutArray, *aInArray))
         if (const Stop stop = stopAtRootChecks(aBlock, *aOutArray, *aInArray)) return *stop;
     const RootCall call(aBlock, aOut, *aOutArray, aIn, *aInArray, *aIntermediateType, *aChoices);
     if (!isFloating(*aIntermediateType)) {

@@ -9,8 +9,7 @@
 static bool isThinNegative(void const* aThin, fxpDataTypeProp const& aType)
 {
     if (isFloating(aType)) {
-        fxpScalarOversized value;
-        fhpReformatThin2Fat(&value, &aType, aThin);
+        fxpScalarOversized value = readFat(aThin, aType);
         return value.FltPt < 0.0;
     }
     return isSigned(aType) && readContainer(aThin, aType.wordLength) >> (8 * usedContainerSize(aType) - 1) != 0;

@@ -3,6 +3,7 @@
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "mpr/exact/ExactValue.h"
+#include "type_basic/container.h"
 #include "util/diagnosticResults.h"
 
 #include <ktvarnex/type_basic/thinValue.h>
@@ -199,8 +200,7 @@ bool IndexStage::movesUp(Dimension const& aDimension, std::uint64_t aIndex) cons
     };
     if (fRequest.interpolation == kInterpNearest) {
         discard(reportEvent(fRequest.block, aDimension.half.event));
-        fxpScalarOversized value;
-        fhpReformatThin2Fat(&value, fraction.type, fraction.element);
+        fxpScalarOversized value = readFat(fraction.element, *fraction.type);
         return fxp_FAT_ValueCompareAnyDT(&value, fraction.type, &aDimension.half.value, fraction.type) >= 0 &&
                !isBelowMinimum();
     }

@@ -50,10 +50,10 @@ unsigned int fxpGetDifferenceTypeContainerWordLength(fxpProdHardware const* aHar
     HWIntegerWordLengths& integers = *aHardware->getHWIntegerWordlengths();
     unsigned int container = integers.getContainerWordLength(aWordLength, HW_CONTAINER_ANY);
     if (container <= aWordLength) {
-        const bool takesRow = aUsesMultiWord && aHardware->isHWDeviceTypeMicropcessor() &&
-                              container >= integers.getBitsPerLargestInteger();
-        container = takesRow ? integers.getNextLargestMultiWordInteger(container)
-                             : integers.getNextLargestSingleWordInteger(container, HW_CONTAINER_ANY);
+        const bool takesMultiWord = aUsesMultiWord && aHardware->isHWDeviceTypeMicropcessor() &&
+                                    container >= integers.getBitsPerLargestInteger();
+        container = takesMultiWord ? integers.getNextLargestMultiWordInteger(container)
+                                   : integers.getNextLargestSingleWordInteger(container, HW_CONTAINER_ANY);
     }
     return std::max(std::min(container, unsigned{FXP_MAX_BITS}), aWordLength);
 }

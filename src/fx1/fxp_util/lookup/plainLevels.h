@@ -102,13 +102,14 @@ public:
     {
         fxpDataTypeProp const& result = *aRequest.intermediate.loggingDataType;
         const auto suitsStep = [](StepSettings const& aStep) {
-            return aStep.isWeighted || (isLongWord(aStep.productType) && isLongWord(aStep.operandType) &&
-                                        isLongWord(aStep.differenceType) &&
-                                        aStep.operandType.wordLength == aStep.differenceType.wordLength);
+            return aStep.isWeighted ||
+                   (isWordOfUpTo64Bits(aStep.productType) && isWordOfUpTo64Bits(aStep.operandType) &&
+                    isWordOfUpTo64Bits(aStep.differenceType) &&
+                    aStep.operandType.wordLength == aStep.differenceType.wordLength);
         };
-        return isLongWord(result) && (isSigned(result) || result.wordLength < 64) && PlainLevels::suits(aRequest) &&
-               isFixedPoint(*aRequest.table.loggingDataType) && suitsStep(aRequest.stepSettings(false)) &&
-               (aRequest.top == 0 || suitsStep(aRequest.stepSettings(true)));
+        return isWordOfUpTo64Bits(result) && (isSigned(result) || result.wordLength < 64) &&
+               PlainLevels::suits(aRequest) && isFixedPoint(*aRequest.table.loggingDataType) &&
+               suitsStep(aRequest.stepSettings(false)) && (aRequest.top == 0 || suitsStep(aRequest.stepSettings(true)));
     }
     explicit WordLevels(LevelsRequest const& aRequest)
         : PlainLevels(aRequest), fSteps{Step(aRequest.stepSettings(false)), Step(aRequest.stepSettings(true))},
@@ -149,7 +150,7 @@ private:
     };
 
     /// Like `PlainFormat::isWord`, but of up to 64 bits.
-    static bool isLongWord(fxpDataTypeProp aType)
+    static bool isWordOfUpTo64Bits(fxpDataTypeProp aType)
     {
         if (aType.wordLength > 64) return false;
         aType.wordLength = std::min(aType.wordLength, 32);

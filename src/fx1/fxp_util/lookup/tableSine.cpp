@@ -5,6 +5,7 @@
 #include "fx1/fxp_util/lookup/unlimitedSteps.h"
 #include "fx1/fxp_util/scalar/CastPlan.h"
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
+#include "type_basic/container.h"
 #include "util/diagnosticResults.h"
 
 #include <ktvarnex/client/typeLookup.h>
@@ -226,8 +227,7 @@ void SineRequest::run(Wave aWave, void* aOut, bool aWritesPart) const
         if (!isNegative[element]) continue;
         char* const place =
             static_cast<char*>(aOut) + (element * (aWritesPart ? 2 : 1) + isImaginary) * outArray.elementSize;
-        fxpScalarOversized value;
-        fhpReformatThin2Fat(&value, outArray.dataType, place);
+        fxpScalarOversized value = readFat(place, *outArray.dataType);
         discard(fhpFsoUnaryMinus(block, &value, outArray.dataType, int(choices.overflow), true));
         fhpReformatFat2Thin(place, &value, outArray.dataType);
     }

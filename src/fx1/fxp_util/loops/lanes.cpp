@@ -266,7 +266,7 @@ std::optional<LaneProduct> LaneProduct::of(fxpDataTypeProp const& aOut, fxpDataT
                                            fxpDataTypeProp const& aSecond, fxpOperationChoices const& aChoices)
 {
     for (fxpDataTypeProp const* const type : {&aOut, &aFirst, &aSecond})
-        if (!fitsLanes(*type) || !isBinaryPoint(*type)) return {};
+        if (!fitsBinaryPointLanes(*type)) return {};
     const std::int64_t exponent = std::int64_t{aFirst.fixedExponent} + aSecond.fixedExponent;
     if (exponent != int(exponent)) return {};
     LaneProduct product;

@@ -44,6 +44,9 @@ inline bool fitsLanes(fxpDataTypeProp const& aType)
     return isFixedPoint(aType) && aType.wordLength >= 1 && aType.wordLength <= kLaneBits;
 }
 
+/// The same for a type that has no slope adjustment and no bias.
+inline bool fitsBinaryPointLanes(fxpDataTypeProp const& aType) { return fitsLanes(aType) && isBinaryPoint(aType); }
+
 inline bool fitsFloatingLanes(fxpDataTypeProp const& aType)
 {
     return sameType(aType, kDoubleType) || sameType(aType, kSingleType);

@@ -12,6 +12,7 @@
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
 #include "mpr/exact/divide.h"
 #include "ownNames.h"
+#include "type_basic/container.h"
 #include "type_basic/storedBits.h"
 #include "util/shortestText.h"
 
@@ -285,8 +286,7 @@ tssvDiagnosticImpl* fhpConvertThinAndLog(fxpBlockProperties* aBlock, fxpScalarOv
                                          fxpDataTypeProp const* aOutType, void const* aIn,
                                          fxpDataTypeProp const* aInType, fxpOperationChoices const* aChoices)
 {
-    fxpScalarOversized in;
-    fhpReformatThin2Fat(&in, aInType, aIn);
+    fxpScalarOversized in = readFat(aIn, *aInType);
     tssvDiagnosticImpl* const diagnostic =
         fhpFsoConvertFat2Fat(aBlock, aOut, aOutType, in, aInType, int(aChoices->rounding), int(aChoices->overflow));
     if (diagnostic == nullptr && !holdsError(aBlock)) fxpLogUpdateMinMax(aBlock, aOut, aOutType);

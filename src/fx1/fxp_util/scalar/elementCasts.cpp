@@ -48,8 +48,7 @@ template void storeCalcValue(VarnexClientInterface&, void*, fxpDataTypeProp cons
 template <class Calc> static Calc loadCalcValue(mpr::Element const& aElement)
 {
     if (hasLongWord(aElement.type)) return scaledInteger<Calc>(mpr::storedInteger(aElement), 0);
-    fxpScalarOversized fat;
-    fhpReformatThin2Fat(&fat, &aElement.type, aElement.data);
+    fxpScalarOversized fat = readFat(aElement.data, aElement.type);
     if (isScaledDouble(aElement.type)) fat.FltPt += 0.0; // turns -0.0 into +0.0: a stored integer has only one zero
     return fatStoredTo<Calc>(fat, aElement.type);
 }

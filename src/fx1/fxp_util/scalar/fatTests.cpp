@@ -4,6 +4,7 @@
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "ownNames.h"
+#include "type_basic/container.h"
 #include "type_basic/floatingFormat.h"
 #include "type_basic/storedBits.h"
 
@@ -25,8 +26,7 @@ bool fxpDataTypeCanRepresentZero(fxpDataTypeProp const* aType)
 
 bool fxpScValueIsZero(fxpBlockProperties*, void const* aThin, fxpDataTypeProp const* aType)
 {
-    fxpScalarOversized value;
-    fhpReformatThin2Fat(&value, aType, aThin);
+    fxpScalarOversized value = readFat(aThin, *aType);
     return fxp_FAT_IsZero(&value, aType);
 }
 

@@ -7,6 +7,7 @@
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "mpr/exact/element.h"
 #include "ownNames.h"
+#include "type_basic/container.h"
 #include "type_basic/floatingFormat.h"
 #include "type_basic/storedBits.h"
 
@@ -145,7 +146,6 @@ tssvDiagnosticImpl* fxpScNetScalingCastAndDiagnostic(fxpBlockProperties* aBlock,
 tssvDiagnosticImpl* fxpScReportNetScalingDiagnostic(fxpBlockProperties* aBlock, char const* aQuantized,
                                                     fxpDataTypeProp const* aType, double aIdeal, bool aIsSlope)
 {
-    fxpScalarOversized value;
-    fhpReformatThin2Fat(&value, aType, aQuantized);
+    fxpScalarOversized value = readFat(aQuantized, *aType);
     return fhpFsoDiagnoseAndReportNetScaling(aBlock, &value, aType, FxpDiagnosticType(aIsSlope), aIdeal);
 }

@@ -3,6 +3,7 @@
 #include "client/clientQueries.h"
 #include "fx1/fxp_util/scalar/CastPlan.h"
 #include "ownNames.h"
+#include "type_basic/container.h"
 
 #include <ktplatform/typeTable.h>
 #include <ktvarnex/client/reporting.h>
@@ -90,8 +91,7 @@ tssvDiagnosticImpl* ParameterCast::castParameter(char* aOut, void const* aIn)
 
 tssvDiagnosticImpl* ParameterCast::castBitMask(char* aOut, void const* aIn)
 {
-    fxpScalarOversized value;
-    fhpReformatThin2Fat(&value, &fInType, aIn);
+    fxpScalarOversized value = readFat(aIn, fInType);
     const double number = value.FltPt;
     const auto castTo = [&](fxpDataTypeProp const& aType, fxpDataTypeProp const& aFromType) {
         return fhpFsoConvertFat2Fat(fBlock, &value, &aType, value, &aFromType, FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP);

@@ -7,6 +7,7 @@
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
 #include "mpr/exact/ExactValue.h"
 #include "ownNames.h"
+#include "type_basic/container.h"
 #include "type_basic/storedBits.h"
 #include "util/exactMath.h"
 
@@ -176,8 +177,7 @@ double fhpConvertFat2StoredIntegerDbl(fxpScalarOversized const* aFat, fxpDataTyp
 
 double fhpThinStoredInteger2Dbl(void const* aThin, fxpDataTypeProp const* aType)
 {
-    fxpScalarOversized fat;
-    fhpReformatThin2Fat(&fat, aType, aThin);
+    fxpScalarOversized fat = readFat(aThin, *aType);
     return fhpConvertFat2StoredIntegerDbl(&fat, aType);
 }
 

@@ -392,6 +392,12 @@ TEST(Roots, AgreeOnAllRoads)
                 expectRoadsToAgree(call);
             }
         }
+    // The plain loop serves fixed exponents of up to 400, either way.
+    for (const int exponent : {-401, -400, 400, 401}) {
+        Values scaled = values;
+        for (double& value : scaled) value = std::ldexp(value, 2 * exponent + 8);
+        expectRoadsToAgree(RootCall(Root::plain, holding(kDoubleType, scaled), kDoubleType, s(12, exponent), kNearest));
+    }
 }
 
 TEST(Roots, CheckInTheirOrderAndStayInsideTheArrays)
