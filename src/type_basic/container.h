@@ -66,7 +66,7 @@ inline Int128 readStored(void const* aData, fxpDataTypeProp const& aType)
     return extendWord(readContainer(aData, aType.wordLength), fatLength(aType), isSigned(aType));
 }
 
-/// Returns a thin value of any type as a fat one.
+/// Returns a thin value of any type as a fat one. Where two nanoseconds count, `fhpReformatThin2Fat` saves a copy.
 inline fxpScalarOversized readFat(void const* aData, fxpDataTypeProp const& aType)
 {
     fxpScalarOversized value;

@@ -139,7 +139,8 @@ void fxpCordicSinCos(fxpBlockProperties* aBlock, fxpBlockProperties* aCosineBloc
     const fxpArrayProp_tag outArray = withParts(*aOutArray, aMode == kExponential);
     const CordicCall call = {aBlock, *outArray.dataType, *aTableType, aTable, *aChoices, aIterations};
     Input angles(aAngles, *aAngleArray);
-    fxpScalarOversized gain = readFat(aGain, *aTableType);
+    fxpScalarOversized gain;
+    fhpReformatThin2Fat(&gain, aTableType, aGain);
     if (holdsStoredInteger(call.outType)) storeBits(gain, call.outType, loadBits(gain));
 
     const Destination both[] = {

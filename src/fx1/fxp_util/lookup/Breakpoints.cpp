@@ -2,7 +2,6 @@
 
 #include "fx1/fxp_util/lookup/unlimitedSteps.h"
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
-#include "type_basic/container.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/scalarSums.h>
 #include <ktvarnex/type_basic/thinValue.h>
@@ -35,7 +34,8 @@ static fxpScalarOversized toFloating(double aValue, fxpDataTypeProp const& aType
 
 fxpScalarOversized readAs(void const* aThin, fxpDataTypeProp const& aReadType, fxpDataTypeProp const& aType)
 {
-    fxpScalarOversized value = readFat(aThin, aReadType);
+    fxpScalarOversized value;
+    fhpReformatThin2Fat(&value, &aReadType, aThin);
     if (&aReadType != &aType && holdsStoredInteger(aType)) storeBits(value, aType, loadBits(value));
     return value;
 }
