@@ -6,7 +6,7 @@
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "mpr/exact/ExactValue.h"
 #include "mpr/exact/divide.h"
-#include "mpr/exact/element.h"
+#include "mpr/exact/scaledComparison.h"
 #include "ownNames.h"
 #include "type_basic/floatingFormat.h"
 #include "type_basic/storedBits.h"
@@ -34,35 +34,6 @@ bool hasValidScaling(fxpDataTypeProp const& aType)
     return std::isfinite(aType.bias) && std::isfinite(aType.slopeAdjustmentFactor) && aType.slopeAdjustmentFactor > 0.0;
 }
 
-// A double can't hold a decimal slope or bias such as 0.1 exactly, so 3 * 0.1 differs from 0.3. Two values count as
-// equal when the rounding error of such constants explains their difference, and the difference is also far smaller
-// than one least significant bit.
-
-/// Returns the error that a term may have because its constant is a rounded decimal. A constant of at most 40
-/// significant bits is taken as exact.
-double roundingNoise(double aConstant, double aTerm)
-{
-    constexpr int kShortBits = 40;
-    const bool isShort =
-        aConstant == 0.0 || mpr::exactFloat(aConstant).value.trailingZeros() >= kDoubleFormat.mantissaBits - kShortBits;
-    return isShort ? 0.0 : std::abs(aTerm) * 0x1p-51;
-}
-
-/// Returns that error for a real-world value under a type's slope and bias.
-double scalingNoise(fxpDataTypeProp const& aType, double aNumber)
-{
-    return roundingNoise(aType.slopeAdjustmentFactor, aNumber - aType.bias) + roundingNoise(aType.bias, aType.bias);
-}
-
-bool isSameNumber(mpr::ExactValue const& aFirst, mpr::ExactValue const& aSecond, double aNoise, double aUnit)
-{
-    constexpr double kTinyPart = 0x1p-16;
-    if (compare(aFirst, aSecond) == 0) return true;
-    if (aNoise == 0.0) return false;
-    const mpr::ExactValue miss = subtract(aFirst, aSecond);
-    return std::abs(mpr::toDouble(miss.value, miss.type.fixedExponent)) < std::min(aNoise, aUnit * kTinyPart);
-}
-
 /// Whether a double holds the value exactly. If a decimal slope made it inexact within the allowance, the double must
 /// also convert back to the same stored integer.
 bool isExactDouble(DataValue const& aValue)
@@ -73,8 +44,8 @@ bool isExactDouble(DataValue const& aValue)
     type.bias = 0.0;
     const double number = fhpConvertFat2RwvDbl(&aValue.getFatVal(), &type);
     if (!std::isfinite(number + bias) || !hasValidScaling(type)) return false;
-    if (!isSameNumber(exactValue(aValue.getFatVal(), type), mpr::exactFloat(number), scalingNoise(type, number),
-                      totalSlope(type)))
+    if (compareWithNoise(exactValue(aValue.getFatVal(), type), mpr::exactFloat(number), mpr::scalingNoise(type, number),
+                         totalSlope(type)) != 0)
         return false;
     for (const int rounding : {FXP_ROUND_CEIL, FXP_ROUND_FLOOR}) {
         DataStorage back;
@@ -111,29 +82,24 @@ bool isStoredIn(DataStorage const& aValue, fxpDataTypeProp const& aInType, fxpDa
     return fxp_FAT_ValueCompareBinPt(&aValue, &aInType, &cast, &aOutType) == 0;
 }
 
-/// Whether a type with any slope and bias holds a number exactly. A cast and its inverse can't decide this, because
-/// they round their constants. `aNoise` is the number's rounding allowance and `aUnit` the slope of its own type.
-bool isValueOf(fxpDataTypeProp const& aType, mpr::ExactValue const& aNumber, double aNoise, double aUnit)
-{
-    const Integer nearest = mpr::nearestStored(aNumber, aType);
-    const double noise = aNoise + scalingNoise(aType, mpr::toDouble(aNumber.value, aNumber.type.fixedExponent));
-    return isSameNumber(aNumber, mpr::scale(nearest, aType), noise, std::min(aUnit, totalSlope(aType)));
-}
-
 bool floatFits(double aNumber, fxpDataTypeProp const& aOutType)
 {
     if (!std::isfinite(aNumber) || !hasValidScaling(aOutType)) return false;
-    // When the type's scaling is a rounded decimal, the number may be one too.
-    const double noise = scalingNoise(aOutType, aNumber) == 0.0 ? 0.0 : roundingNoise(aNumber, aNumber);
-    return isValueOf(aOutType, mpr::exactFloat(aNumber), noise, totalSlope(aOutType));
+    // A cast and its inverse can't decide this, because they round their constants. When the type's scaling is a
+    // rounded decimal, the number may be one too.
+    const mpr::ExactValue number = mpr::exactFloat(aNumber);
+    const double noise = mpr::scalingNoise(aOutType, aNumber);
+    return compareWithNoise(number, mpr::scale(mpr::nearestStored(number, aOutType), aOutType),
+                            noise == 0.0 ? 0.0 : noise + mpr::roundingNoise(aNumber, aNumber),
+                            totalSlope(aOutType)) == 0;
 }
 
 bool fixedFits(DataStorage const& aValue, fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType)
 {
     if (sameSlopeAndBias(aInType, aOutType)) return isStoredIn(aValue, aInType, aOutType);
     if (!hasValidScaling(aInType) || !hasValidScaling(aOutType)) return false;
-    const double noise = scalingNoise(aInType, fhpConvertFat2RwvDbl(&aValue, &aInType));
-    return isValueOf(aOutType, exactValue(aValue, aInType), noise, totalSlope(aInType));
+    return mpr::compareScaled(storedInteger(aValue, aInType), aInType,
+                              mpr::nearestStored(exactValue(aValue, aInType), aOutType), aOutType) == 0;
 }
 
 /// Whether an operation succeeded. Discards its diagnostic if it didn't.
@@ -212,16 +178,8 @@ bool DataValue::fitsIn(DataType const& aType, MathControl&) const { return fitsI
 
 int DataValue::compareToZero(fxpBlockProperties*) const
 {
-    if (fType.isTrueFixpt() && hasValidScaling(record())) {
-        if (fxp_FAT_IsZero(&fStorage, &record())) return 0;
-        // The bias is compared, not added: the exact sum has as many bits as the two exponents are apart.
-        fxpDataTypeProp type = record();
-        type.bias = 0.0;
-        type.fixedExponent = 0;
-        const mpr::ExactValue scaled = exactValue(fStorage, type), ground = mpr::exactFloat(-record().bias);
-        return mpr::compare(scaled.value, std::int64_t{scaled.type.fixedExponent} + record().fixedExponent,
-                            ground.value, ground.type.fixedExponent);
-    }
+    if (fType.isTrueFixpt() && hasValidScaling(record()))
+        return mpr::signOfScaled(storedInteger(fStorage, record()), record());
     const double number = toDouble();
     return (number > 0.0) - (number < 0.0);
 }

@@ -4,6 +4,7 @@
 #include "ownNames.h"
 
 #include <ktplatform/exception.h>
+#include <ktvarnex/Range/FixptRange.h>
 #include <ktvarnex/fx1/fxp_data/DataValue.h>
 #include <ktvarnex/fx1/fxp_data/messages.h>
 
@@ -206,6 +207,23 @@ TEST(DataValueFits, AnswersTwoThreadsAsOne)
     countWrong(second);
     other.join();
     EXPECT_EQ(first + second, 0);
+}
+
+TEST(DataValueFits, MeansThatTheValuesAreEqual)
+{
+    for (DataType const& tenths : {s(16, -4, 1.6), s(16, -4, 1.6, -40), s(16, -4, 1.6, 0.7)})
+        for (int whole = -20; whole <= 20; ++whole) {
+            const DataValue value = number(tenths, whole);
+            for (int other = whole - 1; other <= whole + 1; ++other) {
+                const DataValue integer = valueOf(s(16), other);
+                const bool isSame = other == whole;
+                EXPECT_EQ(value.isEqual(integer, nullptr), isSame) << whole << ", " << other;
+                EXPECT_EQ(value.isGreaterThan(integer, nullptr), whole > other) << whole << ", " << other;
+                EXPECT_EQ(FixptRange(integer, integer).isValueWithinRange(value), isSame) << whole << ", " << other;
+            }
+            EXPECT_TRUE(value.fitsIn(s(16), nullptr));
+            EXPECT_EQ(value.compareToZero(nullptr), (whole > 0) - (whole < 0)) << whole;
+        }
 }
 
 TEST(DataValueQueries, FindTheSign)

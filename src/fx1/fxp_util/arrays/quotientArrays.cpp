@@ -6,6 +6,7 @@
 #include "fx1/fxp_util/loops/laneArithmetic.h"
 #include "fx1/fxp_util/scalar/ReciprocalPlan.h"
 #include "fx1/fxp_util/scalar/calcType.h"
+#include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
 #include "ownNames.h"
 
@@ -19,14 +20,12 @@ using Complex = fxpScalarOversizedComplex_tag;
 /// Divides a complex value by a real one in floating point. An imaginary part of 0 stays 0 whatever the divisor, and so
 /// does a real part of 0 if the imaginary part is not 0.
 template <class Calc>
-static std::pair<Calc, Calc> divideParts(Complex const& aFirst, fxpDataTypeProp const& aFirstType,
-                                         fxpScalarOversized const& aSecond, fxpDataTypeProp const& aSecondType)
+static std::pair<Calc, Calc> divideParts(Complex const& aFirst, fxpDataTypeProp const& aFirstType, Calc aDivisor)
 {
     const Calc real = fatToRealWorld<Calc>(aFirst.fReal, aFirstType);
-    const Calc imaginary = fatToRealWorld<Calc>(aFirst.fImag, aFirstType);
-    const Calc divisor = fatToRealWorld<Calc>(aSecond, aSecondType), zero = toCalc<Calc>(0.0);
-    if (asDouble(imaginary) == 0.0) return {real / divisor, zero};
-    return {asDouble(real) == 0.0 ? zero : real / divisor, imaginary / divisor};
+    const Calc imaginary = fatToRealWorld<Calc>(aFirst.fImag, aFirstType), zero = toCalc<Calc>(0.0);
+    if (asDouble(imaginary) == 0.0) return {real / aDivisor, zero};
+    return {asDouble(real) == 0.0 ? zero : real / aDivisor, imaginary / aDivisor};
 }
 
 tssvDiagnosticImpl* fxpDivide(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
@@ -62,10 +61,12 @@ tssvDiagnosticImpl* fxpDivide(fxpBlockProperties* aBlock, void* aOut, fxpArrayPr
         if (!isFloatingComplex)
             return step(plan.apply(quotient.fReal, aDividend.fReal, aDivisor), quotient.fReal) &&
                    (!isComplex || step(plan.apply(quotient.fImag, aDividend.fImag, aDivisor), quotient.fImag));
-        if (fhpConvertFat2RwvDbl(&aDivisor, &secondType) == 0.0 && !step(FixPt_ReportDivisionByZero(aBlock)))
-            return false;
+        const bool isZero = fxp_FAT_IsZero(&aDivisor, &secondType);
+        if (isZero && !step(FixPt_ReportDivisionByZero(aBlock))) return false;
         const auto divideIn = [&]<class Calc>(Calc) {
-            const auto [real, imaginary] = divideParts<Calc>(aDividend, firstType, aDivisor, secondType);
+            const Calc divisor =
+                isZero && !isFloating(secondType) ? toCalc<Calc>(0.0) : fatToRealWorld<Calc>(aDivisor, secondType);
+            const auto [real, imaginary] = divideParts(aDividend, firstType, divisor);
             // Neither part is logged until both are stored.
             return step(storeRealWorldValue(aBlock, quotient.fReal, type, real, rounding, overflow)) &&
                    step(storeRealWorldValue(aBlock, quotient.fImag, type, imaginary, rounding, overflow),

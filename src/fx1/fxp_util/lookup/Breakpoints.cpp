@@ -1,6 +1,7 @@
 #include "fx1/fxp_util/lookup/Breakpoints.h"
 
 #include "fx1/fxp_util/lookup/unlimitedSteps.h"
+#include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/scalarSums.h>
@@ -73,10 +74,11 @@ double Breakpoints::real(std::uint64_t aIndex) const
     return fhpConvertFat2RwvDbl(&point, &type());
 }
 
-bool Breakpoints::isBelow(fxpScalarOversized const& aKey, std::uint64_t aIndex) const
+bool Breakpoints::isBelow(fxpScalarOversized const& aKey, fxpDataTypeProp const& aKeyType, std::uint64_t aIndex) const
 {
     const fxpScalarOversized point = read(aIndex);
-    return fxp_FAT_ValueCompareSameDT(&aKey, &point, &fType) < 0;
+    return (sameSlopeAndBias(aKeyType, fType) ? fxp_FAT_ValueCompareSameDT(&aKey, &point, &fType)
+                                              : fxp_FAT_ValueCompareAnyDT(&aKey, &aKeyType, &point, &fType)) < 0;
 }
 
 fxpScalarOversized Breakpoints::offset(std::uint64_t aIndex) const

@@ -25,13 +25,15 @@ public:
     double real(std::uint64_t aIndex) const;
 
     /// Whether an input is compared with these breakpoints as it is. Any other one is cast into their type once, with
-    /// floor and saturation: it lies below a point of their grid exactly when its floor does.
+    /// floor and saturation: it lies below a point of their grid exactly when its floor does. Between different slopes
+    /// or biases a cast rounds its constants, and would move an input that lies on a breakpoint.
     bool comparesUncast(fxpDataTypeProp const& aInType) const
     {
-        return sameType(aInType, fType) || (isDoubleMode(aInType) && isSingleMode(fType));
+        return sameType(aInType, fType) || (isDoubleMode(aInType) && isSingleMode(fType)) ||
+               (isFixedPoint(aInType) && isFixedPoint(fType) && !sameSlopeAndBias(aInType, fType));
     }
     /// Compares an input that needs no cast, or has had it, with an element of the vector.
-    bool isBelow(fxpScalarOversized const& aKey, std::uint64_t aIndex) const;
+    bool isBelow(fxpScalarOversized const& aKey, fxpDataTypeProp const& aKeyType, std::uint64_t aIndex) const;
 
     // These two need `setSpacing` first. In fixed point these values are exact: their types are as much longer as they
     // need to be.

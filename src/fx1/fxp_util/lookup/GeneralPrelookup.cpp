@@ -110,7 +110,7 @@ bool GeneralPrelookup::locateAmongPoints(PrelookupElement const& aElement, Posit
     if (isFloating(fInType) && std::isnan(fInput.FltPt)) return true;
     fxpScalarOversized key;
     if (!castInput(key)) return false;
-    if (last == 0 || !fBreakpoints.isBelow(key, last)) return locateAtEnd(aPosition);
+    if (last == 0 || !fBreakpoints.isBelow(key, fBreakpointType, last)) return locateAtEnd(aPosition);
 
     aPosition = Position::inside;
     aIndex = last / 2;
@@ -121,8 +121,10 @@ bool GeneralPrelookup::locateAmongPoints(PrelookupElement const& aElement, Posit
             return false;
         aIndex = std::min(std::uint64_t(loadBits(previous)), last - 1);
     }
-    if (fBreakpoints.comparesUncast(fInType)) key = fInput;
-    const auto isBelow = [&](std::uint64_t aProbe) { return fBreakpoints.isBelow(key, aProbe); };
+    const bool isUncast = fBreakpoints.comparesUncast(fInType);
+    if (isUncast) key = fInput;
+    fxpDataTypeProp const& keyType = isUncast ? fInType : fBreakpointType;
+    const auto isBelow = [&](std::uint64_t aProbe) { return fBreakpoints.isBelow(key, keyType, aProbe); };
     if (fRequest.search == kSearchLinear) aIndex = linearSearch(last, aIndex, isBelow);
     if (fRequest.search == kSearchBinary) aIndex = binarySearch(last, aIndex, isBelow);
     return true;

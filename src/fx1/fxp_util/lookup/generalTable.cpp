@@ -37,8 +37,9 @@ bool GeneralAxis::search(std::uint64_t& aLow) const
 {
     fxpScalarOversized key = fInput;
     if (fToBreakpointType && !fSteps(fToBreakpointType->apply(key, key))) return false;
+    fxpDataTypeProp const& keyType = fToBreakpointType ? fBreakpoints.type() : fInType;
     aLow = binarySearch(fBreakpoints.last, fBreakpoints.last / 2,
-                        [&](std::uint64_t aIndex) { return fBreakpoints.isBelow(key, aIndex); });
+                        [&](std::uint64_t aIndex) { return fBreakpoints.isBelow(key, keyType, aIndex); });
     return true;
 }
 

@@ -68,6 +68,7 @@ public:
 
     /// Returns whether the two types are the same.
     bool isCopy() const { return fRoad == Road::copy; }
+    fxpDataTypeProp const& inType() const { return fInType; }
 
     /// Returns the diagnostic with which the client stopped the cast, or null. `aOut` and `aIn` may be the same object.
     tssvDiagnosticImpl* apply(fxpScalarOversized& aOut, fxpScalarOversized const& aIn) const;

@@ -36,6 +36,14 @@ tssvDiagnosticImpl* prepareRadixCast(fxpBlockProperties* aBlock, fxpDataTypeProp
                      : aCast.emplace().prepare(aBlock, aType, scaled, aRounding, aOverflow);
 }
 
+tssvDiagnosticImpl* castDivisor(CastPlan const& aCast, fxpScalarOversized& aDivisor)
+{
+    const bool isZero = fxp_FAT_IsZero(&aDivisor, &aCast.inType());
+    tssvDiagnosticImpl* const diagnostic = aCast.apply(aDivisor, aDivisor);
+    if (isZero) aDivisor = {};
+    return diagnostic;
+}
+
 tssvDiagnosticImpl* ProductPlan::prepare(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType,
                                          fxpDataTypeProp const& aFirstType, fxpDataTypeProp const& aSecondType,
                                          int aRounding, int aOverflow)
@@ -145,7 +153,7 @@ tssvDiagnosticImpl* ProductPlan::castOperands(fxpScalarOversized& aFirst, fxpSca
 {
     tssvDiagnosticImpl* const diagnostic = fFirstCast ? fFirstCast->apply(aFirst, aFirst) : nullptr;
     if (diagnostic != nullptr || holdsError(fBlock) || !fSecondCast) return diagnostic;
-    return fSecondCast->apply(aSecond, aSecond);
+    return fRoad == Road::quotient ? castDivisor(*fSecondCast, aSecond) : fSecondCast->apply(aSecond, aSecond);
 }
 
 tssvDiagnosticImpl* ProductPlan::divideByZero(fxpScalarOversized& aOut, double aDividend, double aZero) const
@@ -194,8 +202,10 @@ tssvDiagnosticImpl* ProductPlan::apply(fxpScalarOversized& aOut, fxpScalarOversi
     }
     if (fRoad == Road::floating) {
         if (fOperation == Operation::divide) {
-            const double divisor = fhpConvertFat2RwvDbl(&aSecond, &fSecondType);
-            if (divisor == 0.0) return divideByZero(aOut, fhpConvertFat2RwvDbl(&aFirst, &fFirstType), divisor);
+            // Only a floating zero has a sign.
+            if (fxp_FAT_IsZero(&aSecond, &fSecondType))
+                return divideByZero(aOut, fhpConvertFat2RwvDbl(&aFirst, &fFirstType),
+                                    isFloating(fSecondType) ? fhpConvertFat2RwvDbl(&aSecond, &fSecondType) : 0.0);
         }
         return applyFloating(aFirst, aSecond, [&](auto aResult) {
             return storeRealWorldValue(fBlock, aOut, fOutType, aResult, fRounding, fOverflow);

@@ -53,3 +53,5 @@ private:
 /// of it.
 tssvDiagnosticImpl* prepareRadixCast(fxpBlockProperties* aBlock, fxpDataTypeProp& aType, std::optional<CastPlan>& aCast,
                                      bool aIsResult, int aRounding, int aOverflow);
+/// Casts a divisor into such a type. The rounded constants of the cast can miss zero, but a divisor of zero stays zero.
+tssvDiagnosticImpl* castDivisor(CastPlan const& aCast, fxpScalarOversized& aDivisor);

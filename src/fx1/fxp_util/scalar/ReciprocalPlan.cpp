@@ -64,7 +64,7 @@ tssvDiagnosticImpl* ReciprocalPlan::prepare(fxpBlockProperties* aBlock, fxpDataT
 tssvDiagnosticImpl* ReciprocalPlan::apply(fxpScalarOversized& aOut, fxpScalarOversized const& aIn) const
 {
     fxpScalarOversized in = aIn, out = {};
-    tssvDiagnosticImpl* diagnostic = fInCast ? fInCast->apply(in, in) : nullptr;
+    tssvDiagnosticImpl* diagnostic = fInCast ? castDivisor(*fInCast, in) : nullptr;
     if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
     diagnostic = fExamined.report(fBlock, FXP_NET_SLOPE);
     if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;

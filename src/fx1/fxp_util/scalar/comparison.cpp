@@ -39,10 +39,9 @@ tssvDiagnosticImpl* fxp_FAT_ValueCompareDiffDT(fxpBlockProperties* aBlock, fxpSc
     if (sameType(*aFirstType, *aSecondType))
         *aResult = fxp_FAT_ValueCompareSameDT(aFirst, aSecond, aFirstType);
     else if ((areFixed && sameSlopeAndBias(*aFirstType, *aSecondType)) ||
-             (isFloating(*aFirstType) && isFloating(*aSecondType)))
+             (isFloating(*aFirstType) && isFloating(*aSecondType)) ||
+             (hasExactValues(*aFirstType) && hasExactValues(*aSecondType)))
         *aResult = fxp_FAT_ValueCompareAnyDT(aFirst, aFirstType, aSecond, aSecondType);
-    else if (hasExactValues(*aFirstType) && hasExactValues(*aSecondType))
-        *aResult = mpr::compare(exactValue(*aFirst, *aFirstType), exactValue(*aSecond, *aSecondType));
     if (*aResult != kUndecided || holdsError(aBlock)) return nullptr;
 
     fxpDataTypeProp common;

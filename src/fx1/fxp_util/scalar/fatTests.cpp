@@ -3,6 +3,7 @@
 #include "fx1/fxp_util/scalar/calcType.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
+#include "mpr/exact/scaledComparison.h"
 #include "ownNames.h"
 #include "type_basic/container.h"
 #include "type_basic/floatingFormat.h"
@@ -19,9 +20,8 @@ static bool isUnbiased(fxpDataTypeProp const& aType) { return isFixedPointOrBool
 
 bool fxpDataTypeCanRepresentZero(fxpDataTypeProp const* aType)
 {
-    const fxpOperationChoices choices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
-    return (aType->mode >= FXP_MODE_DOUBLE && aType->mode <= FXP_MODE_HALF) ||
-           fxpScQuantize(nullptr, 0.0, aType, &choices) == 0.0;
+    const fxpScalarOversized zero = quantizeTruth(0, *aType);
+    return (aType->mode >= FXP_MODE_DOUBLE && aType->mode <= FXP_MODE_HALF) || fxp_FAT_IsZero(&zero, aType);
 }
 
 bool fxpScValueIsZero(fxpBlockProperties*, void const* aThin, fxpDataTypeProp const* aType)
@@ -33,18 +33,14 @@ bool fxpScValueIsZero(fxpBlockProperties*, void const* aThin, fxpDataTypeProp co
 bool fxp_FAT_IsZero(fxpScalarOversized const* aValue, fxpDataTypeProp const* aType)
 {
     if (isUnbiased(*aType)) return loadBits(*aValue) == 0;
-    if (aType->wordLength <= kDoubleFormat.mantissaBits) return fhpConvertFat2RwvDbl(aValue, aType) == 0.0;
-    if (!fxpDataTypeCanRepresentZero(aType)) return false;
-    fxpScalarOversized zero;
-    fhpDtpZeroRwv2Oversized(aType, &zero);
-    return fxp_FAT_ValueCompareSameDT(aValue, &zero, aType) == 0;
+    if (hasExactValues(*aType)) return mpr::signOfScaled(storedInteger(*aValue, *aType), *aType) == 0;
+    return fhpConvertFat2RwvDbl(aValue, aType) == 0.0;
 }
 
 bool fxp_FAT_IsNegative(fxpScalarOversized const* aValue, fxpDataTypeProp const* aType)
 {
     if (isUnbiased(*aType)) return isStoredNegative(*aValue, *aType);
-    if (aType->wordLength > kDoubleFormat.mantissaBits && hasExactValues(*aType))
-        return exactValue(*aValue, *aType).value < 0;
+    if (hasExactValues(*aType)) return mpr::signOfScaled(storedInteger(*aValue, *aType), *aType) < 0;
     return fhpConvertFat2RwvDbl(aValue, aType) < 0.0;
 }
 
@@ -53,6 +49,9 @@ int fxp_FAT_ValueCompareAnyDT(fxpScalarOversized const* aFirst, fxpDataTypeProp 
 {
     if (!isFloating(*aFirstType) && !isFloating(*aSecondType) && sameSlopeAndBias(*aFirstType, *aSecondType))
         return fxp_FAT_ValueCompareBinPt(aFirst, aFirstType, aSecond, aSecondType);
+    if (hasExactValues(*aFirstType) && hasExactValues(*aSecondType))
+        return mpr::compareScaled(storedInteger(*aFirst, *aFirstType), *aFirstType,
+                                  storedInteger(*aSecond, *aSecondType), *aSecondType);
     const double first = fhpConvertFat2RwvDbl(aFirst, aFirstType), second = fhpConvertFat2RwvDbl(aSecond, aSecondType);
     if (std::isnan(first) || std::isnan(second)) return 2;
     return (first > second) - (first < second);

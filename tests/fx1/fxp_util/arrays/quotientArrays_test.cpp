@@ -159,6 +159,15 @@ TEST(QuotientArrays, AComplexDividendKeepsItsDirection)
         for (std::uint32_t& count : twice) count *= 2;
         EXPECT_EQ(takeEventCounts(block), twice);
     }
+
+    // 3 tenths less 0.3 is a zero, although it isn't one as a double.
+    ValueArray first(kDoubleType, {0.0, 4.0}, true), second(makeFixedPoint(true, 8, -4, 1.6, -0.3), {0.0});
+    ValueArray out(kDoubleType, {9.0, 9.0}, true);
+    EXPECT_EQ(
+        fxpDivide(&block, out.data(), &out.fTag, first.data(), &first.fTag, second.data(), &second.fTag, &kNearest),
+        nullptr);
+    EXPECT_EQ(out.values(), Values({0.0, kInfinity}));
+    EXPECT_EQ(takeEventCounts(block), (std::array<std::uint32_t, 3>{0, 0, 1}));
 }
 
 TEST(QuotientArrays, ARealInputLeavesTheImaginaryPartNearZero)

@@ -261,6 +261,7 @@ TEST(BestPrecisionQuantizeParts, RoundsTheReciprocalUnlessQuantizationIsBetter)
 
 TEST(Quotients, TellsOfAZeroDivisor)
 {
+    const fxpDataTypeProp kTenths = makeFixedPoint(true, 16, -4, 1.6, -0.3);
     struct {
         Operand dividend, divisor;
         fxpDataTypeProp out;
@@ -280,6 +281,10 @@ TEST(Quotients, TellsOfAZeroDivisor)
         {{kByte, -3}, {kByte, 0}, makeFixedPoint(true, 8, 0, 1.25), -128},
         {{kByte, 3}, {kByte, 0}, makeFixedPoint(true, 8, 0, 1.0, 3), 127},
         {{makeFixedPoint(true, 8, 0, 1.0, -5), 3}, {kByte, 0}, makeFixedPoint(true, 8, 0, 1.0, 3), -128},
+        // 3 tenths less 0.3. The rounded constants of a cast, and those of a double, miss zero.
+        {{kByte, 5}, {kTenths, 3}, makeFixedPoint(true, 32), 2147483647},
+        {{kByte, -5}, {kTenths, 3}, makeFixedPoint(true, 32, 0, 1.0, 3), -2147483648.0},
+        {-5.0, {kTenths, 3}, kDoubleType, -kInfinity},
         {1.0, 0.0, kDoubleType, kInfinity},
         {1.0, -0.0, kDoubleType, -kInfinity},
         {-1.0, {kByte, 0}, kSingleType, -kInfinity},

@@ -48,7 +48,8 @@ TEST(Reciprocal, AgreesWithADivisionByHandForAllSmallTypesAndModes)
 TEST(Reciprocal, TakesAnyTypes)
 {
     constexpr double kInfinity = std::numeric_limits<double>::infinity();
-    const auto fine = makeFixedPoint(true, 64, -40), sloped = makeFixedPoint(true, 8, 0, 1.5);
+    const auto fine = makeFixedPoint(true, 64, -40), sloped = makeFixedPoint(true, 8, 0, 1.5),
+               tenths = makeFixedPoint(true, 16, -4, 1.6, -40);
     struct {
         char const* name;
         fxpDataTypeProp in;
@@ -67,6 +68,7 @@ TEST(Reciprocal, TakesAnyTypes)
         {"into a single", kByte, fat(kByte, 3), kSingleType, double(1.0F / 3)},
         {"of nothing", kByte, fat(kByte, 0), kSixteenths, 127, 1},
         {"of nothing, with a bias", kByte, fat(kByte, 0), makeFixedPoint(true, 8, 0, 1.0, 3), 127, 1},
+        {"of 400 tenths less 40", tenths, fat(tenths, 400), kSixteenths, 127, 1},
         {"of a floating nothing", kDoubleType, fatDouble(-0.0), kDoubleType, -kInfinity, 1},
     };
     for (auto const& [name, in, operand, out, expected, divisionsByZero] : rows) {

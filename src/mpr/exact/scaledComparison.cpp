@@ -1,0 +1,76 @@
+#include "mpr/exact/scaledComparison.h"
+
+#include "mpr/exact/element.h"
+#include "ownNames.h"
+#include "type_basic/floatingFormat.h"
+#include "util/exactMath.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace mpr {
+
+double roundingNoise(double aConstant, double aTerm)
+{
+    constexpr int kShortBits = 40;
+    const bool isShort =
+        aConstant == 0.0 || exactFloat(aConstant).value.trailingZeros() >= kDoubleFormat.mantissaBits - kShortBits;
+    return isShort ? 0.0 : std::abs(aTerm) * 0x1p-51;
+}
+
+double scalingNoise(fxpDataTypeProp const& aType, double aNumber)
+{
+    return roundingNoise(aType.slopeAdjustmentFactor, aNumber - aType.bias) + roundingNoise(aType.bias, aType.bias);
+}
+
+int compareWithNoise(ExactValue const& aFirst, ExactValue const& aSecond, double aNoise, double aUnit)
+{
+    constexpr double kTinyPart = 0x1p-16;
+    const int order = compare(aFirst, aSecond);
+    if (order == 0 || aNoise == 0.0) return order;
+    // The allowance is added to one value. Their difference could have as many bits as their exponents are apart.
+    const ExactValue allowance = exactFloat(order * std::min(aNoise, aUnit * kTinyPart));
+    return compare(aFirst, add(aSecond, allowance)) == order ? order : 0;
+}
+
+/// A real-world value as a double, and the most by which it can miss the value that was meant. Most values lie further
+/// apart than that, which saves the exact comparison.
+struct Approximation {
+    Approximation(Integer const& aStored, fxpDataTypeProp const& aType)
+        : value(scaled(aStored, aType.fixedExponent) * aType.slopeAdjustmentFactor + aType.bias),
+          error((std::abs(value) + 2.0 * std::abs(aType.bias)) * 0x1p-49 + std::numeric_limits<double>::min())
+    {
+    }
+    static double scaled(Integer const& aStored, int aExponent)
+    {
+        const std::int64_t word = std::int64_t(aStored.lowBits128());
+        return aStored.isShort() && word == aStored.asShort() ? fxpScalbn(aExponent, double(word))
+                                                              : toDouble(aStored, aExponent);
+    }
+    double value, error;
+};
+
+int compareScaled(Integer const& aFirst, fxpDataTypeProp const& aFirstType, Integer const& aSecond,
+                  fxpDataTypeProp const& aSecondType)
+{
+    const Approximation first(aFirst, aFirstType), second(aSecond, aSecondType);
+    const double error = first.error + second.error;
+    if (first.value - second.value > error) return 1;
+    if (second.value - first.value > error) return -1;
+    return compareWithNoise(scale(aFirst, aFirstType), scale(aSecond, aSecondType),
+                            scalingNoise(aFirstType, first.value) + scalingNoise(aSecondType, second.value),
+                            std::min(totalSlope(aFirstType), totalSlope(aSecondType)));
+}
+
+int signOfScaled(Integer const& aStored, fxpDataTypeProp const& aType)
+{
+    if (aType.bias == 0.0) return aStored.sign();
+    const Approximation number(aStored, aType);
+    if (std::abs(number.value) > number.error) return number.value > 0.0 ? 1 : -1;
+    // The bias is compared, not added: the exact sum can have as many bits as the two exponents are apart.
+    return compareWithNoise(scale(aStored, withoutBias(aType)), exactFloat(-aType.bias),
+                            scalingNoise(aType, number.value), totalSlope(aType));
+}
+
+} // namespace mpr

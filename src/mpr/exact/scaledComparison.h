@@ -1,0 +1,29 @@
+#pragma once
+
+#include "mpr/exact/ExactValue.h"
+
+/// Comparison of values whose slopes or biases may be decimal numbers.
+///
+/// A double can't hold a decimal such as 0.1 exactly, so stored 200 under the slope 0.1 is not exactly 20. Two values
+/// count as equal when the rounding error of such constants explains their difference, and the difference is also far
+/// smaller than one least significant bit. Constants of at most 40 significant bits are taken as exact, so values under
+/// binary slopes and biases compare exactly.
+namespace mpr {
+
+/// Returns the error that a term may have because its constant is a rounded decimal.
+double roundingNoise(double aConstant, double aTerm);
+/// Returns that error for a real-world value under a type's slope and bias.
+double scalingNoise(fxpDataTypeProp const& aType, double aNumber);
+
+/// Returns 1, 0 or -1. `aNoise` is the sum of the errors of both values, and `aUnit` the smaller of their slopes.
+int compareWithNoise(ExactValue const& aFirst, ExactValue const& aSecond, double aNoise, double aUnit);
+
+// The types of these stored integers are fixed point or boolean, with finite slopes and biases.
+
+/// Compares two real-world values: 1, 0 or -1.
+int compareScaled(Integer const& aFirst, fxpDataTypeProp const& aFirstType, Integer const& aSecond,
+                  fxpDataTypeProp const& aSecondType);
+/// Compares a real-world value with zero.
+int signOfScaled(Integer const& aStored, fxpDataTypeProp const& aType);
+
+} // namespace mpr

@@ -1,0 +1,77 @@
+#include "mpr/exact/scaledComparison.h"
+
+#include "ownNames.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdint>
+#include <vector>
+
+namespace {
+
+/// A type whose slope and bias are whole hundredths, so that plain integers tell what each stored integer stands for.
+struct Hundredths {
+    int slope, bias;
+
+    fxpDataTypeProp type(int aLength) const
+    {
+        fxpDataTypeProp type = makeFixedPoint(true, aLength, 0, slope / 100.0, bias / 100.0);
+        splitSlope(type.slopeAdjustmentFactor, type.fixedExponent);
+        return type;
+    }
+    std::int64_t valueOf(std::int64_t aStored) const { return aStored * slope + bias; }
+};
+
+constexpr Hundredths kSensors[] = {{100, 0},  {10, 0},   {1, 0},      {5, 0},     {10, -4000},   {1, -27315},
+                                   {5, 1234}, {7, -777}, {100, 1010}, {10, -390}, {110, -27310}, {25, 10}};
+
+int signOf(std::int64_t aValue) { return (aValue > 0) - (aValue < 0); }
+
+} // namespace
+
+TEST(CompareScaled, OrdersDecimalValuesAsTheyAreMeant)
+{
+    for (Hundredths const& first : kSensors) {
+        for (Hundredths const& second : kSensors) {
+            const fxpDataTypeProp firstType = first.type(16), secondType = second.type(32);
+            for (std::int64_t stored = -32768; stored <= 32767; stored += 97) {
+                // The nearest value of the second type, and both neighbours.
+                const std::int64_t value = first.valueOf(stored), near = (value - second.bias) / second.slope;
+                for (std::int64_t other = near - 1; other <= near + 1; ++other)
+                    ASSERT_EQ(mpr::compareScaled(stored, firstType, other, secondType),
+                              signOf(value - second.valueOf(other)))
+                        << value << " and " << second.valueOf(other) << " hundredths, in steps of " << first.slope
+                        << " and " << second.slope;
+            }
+        }
+    }
+}
+
+TEST(SignOfScaled, FindsTheZeroOfEachType)
+{
+    for (Hundredths const& sensor : kSensors)
+        for (std::int64_t stored = -32768; stored <= 32767; ++stored)
+            ASSERT_EQ(mpr::signOfScaled(stored, sensor.type(16)), signOf(sensor.valueOf(stored)))
+                << stored << " in steps of " << sensor.slope << " from " << sensor.bias;
+}
+
+TEST(CompareScaled, TellsNeighboursApartInLongWords)
+{
+    const fxpDataTypeProp first = Hundredths{10, 0}.type(128), second = Hundredths{10, -4000}.type(128);
+    for (const int shift : {40, 60, 100, 125}) {
+        const Int128 stored = Int128{1} << shift;
+        int last = 2;
+        for (int step = 390; step <= 410; ++step) {
+            const int order = mpr::compareScaled(stored, first, stored + step, second);
+            EXPECT_TRUE(order < last || (order == last && order != 0)) << "2^" << shift << " + " << step;
+            last = order;
+        }
+        EXPECT_EQ(last, -1) << "2^" << shift;
+    }
+}
+
+TEST(SignOfScaled, TakesShortBinaryConstantsAsExact)
+{
+    const fxpDataTypeProp type = makeFixedPoint(true, 64, -60, 1.0, 0.25);
+    for (const int step : {-1, 0, 1}) EXPECT_EQ(mpr::signOfScaled(step - (Int128{1} << 58), type), step);
+}
