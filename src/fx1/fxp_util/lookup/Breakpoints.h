@@ -8,6 +8,13 @@
 
 namespace lookup {
 
+/// Whether a cast between two fixed-point types has to change the slope adjustment or the bias. It rounds such
+/// constants, and would move an input that lies on a breakpoint.
+inline bool differInScaling(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
+{
+    return isFixedPoint(aFirst) && isFixedPoint(aSecond) && !sameSlopeAndBias(aFirst, aSecond);
+}
+
 /// The breakpoints of one dimension in any type: a vector, or a first point and a spacing.
 class Breakpoints {
 public:
@@ -25,12 +32,11 @@ public:
     double real(std::uint64_t aIndex) const;
 
     /// Whether an input is compared with these breakpoints as it is. Any other one is cast into their type once, with
-    /// floor and saturation: it lies below a point of their grid exactly when its floor does. Between different slopes
-    /// or biases a cast rounds its constants, and would move an input that lies on a breakpoint.
+    /// floor and saturation: it lies below a point of their grid exactly when its floor does.
     bool comparesUncast(fxpDataTypeProp const& aInType) const
     {
         return sameType(aInType, fType) || (isDoubleMode(aInType) && isSingleMode(fType)) ||
-               (isFixedPoint(aInType) && isFixedPoint(fType) && !sameSlopeAndBias(aInType, fType));
+               differInScaling(aInType, fType);
     }
     /// Compares an input that needs no cast, or has had it, with an element of the vector.
     bool isBelow(fxpScalarOversized const& aKey, fxpDataTypeProp const& aKeyType, std::uint64_t aIndex) const;

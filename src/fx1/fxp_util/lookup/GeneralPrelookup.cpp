@@ -6,6 +6,7 @@
 #include "fx1/fxp_util/lookup/unlimitedSteps.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
+#include "mpr/exact/scaledComparison.h"
 #include "util/diagnosticResults.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/comparison.h>
@@ -44,7 +45,7 @@ static bool fitsSingle(fxpDataTypeProp const& aType) { return fxpDataTypeFitsInF
 
 GeneralPrelookup::GeneralPrelookup(PrelookupRequest const& aRequest)
     : fRequest(aRequest), fInType(aRequest.inType()), fBreakpointType(aRequest.breakpointType()),
-      fHasSameTypes(sameType(fInType, fBreakpointType)),
+      fHasSameTypes(sameType(fInType, fBreakpointType)), fDiffersInScaling(differInScaling(fInType, fBreakpointType)),
       fBreakpoints(aRequest.breakpoints, fxpDataTypeProp_GetSize(aRequest.breakpointArray.loggingDataType),
                    aRequest.last, aRequest.isUnordered ? fBreakpointType : *aRequest.breakpointArray.loggingDataType,
                    fBreakpointType)
@@ -97,7 +98,7 @@ bool GeneralPrelookup::locate(PrelookupElement const& aElement, Position& aPosit
 bool GeneralPrelookup::castInput(fxpScalarOversized& aKey)
 {
     aKey = fInput;
-    if (fHasSameTypes) return true;
+    if (fHasSameTypes || fDiffersInScaling) return true;
     const SilencedReport silenced(fRequest.block, FXP_OVERFLOW_SATURATE);
     return cast(fToBreakpointType, fRequest.block, aKey, fBreakpointType, fInType, FXP_ROUND_FLOOR,
                 FXP_OVERFLOW_SATURATE);
@@ -110,7 +111,8 @@ bool GeneralPrelookup::locateAmongPoints(PrelookupElement const& aElement, Posit
     if (isFloating(fInType) && std::isnan(fInput.FltPt)) return true;
     fxpScalarOversized key;
     if (!castInput(key)) return false;
-    if (last == 0 || !fBreakpoints.isBelow(key, fBreakpointType, last)) return locateAtEnd(aPosition);
+    if (last == 0 || !fBreakpoints.isBelow(key, fDiffersInScaling ? fInType : fBreakpointType, last))
+        return locateAtEnd(aPosition);
 
     aPosition = Position::inside;
     aIndex = last / 2;
@@ -138,6 +140,8 @@ bool GeneralPrelookup::locateAtEnd(Position& aPosition)
     if (!fHasSameTypes && isDoubleOrSingle(fInType) && isSingleOrHalf(fBreakpointType)) {
         constexpr double kTolerance = 2e-16;
         isAtLast = fInput.FltPt - end.FltPt < kTolerance;
+    } else if (fDiffersInScaling) {
+        isAtLast = compareWith(fRequest.last) == 0;
     } else {
         fxpScalarOversized key;
         if (!castInput(key)) return false;
@@ -162,6 +166,10 @@ bool GeneralPrelookup::locateEvenly(Position& aPosition, std::uint64_t& aIndex)
         !passesCheck(block, kTypesDiffer, subtractionType == nullptr))
         return false;
 
+    if (fDiffersInScaling) {
+        locateByComparison(aPosition, aIndex);
+        return true;
+    }
     if (!isFloating(fInType) && !isFloating(fBreakpointType) &&
         (subtractionType == nullptr || !isFloating(*subtractionType)))
         return locateEvenlyInFixedPoint(aPosition, aIndex);
@@ -211,21 +219,37 @@ bool GeneralPrelookup::locateEvenlyInFixedPoint(Position& aPosition, std::uint64
     return true;
 }
 
+/// A quotient of doubles finds the neighbourhood of the input, and comparisons decide.
+void GeneralPrelookup::locateByComparison(Position& aPosition, std::uint64_t& aIndex) const
+{
+    const auto compareWithEvenPoint = [&](std::uint64_t aProbe) {
+        const fxpScalarOversized point = fBreakpoints.evenPoint(aProbe);
+        return fxp_FAT_ValueCompareAnyDT(&fInput, &fInType, &point, &fBreakpoints.evenPointType);
+    };
+    const int order = compareWithEvenPoint(fRequest.last);
+    aPosition = order < 0 ? Position::inside : order == 0 ? Position::atLast : Position::beyondLast;
+    if (order >= 0) return;
+
+    const double distance = realInput() - fhpConvertFat2RwvDbl(&fBreakpoints.first, &fBreakpointType);
+    const double quotient = distance / fhpConvertFat2RwvDbl(&fBreakpoints.spacing, &fBreakpoints.spacingType);
+    aIndex = linearSearch(fRequest.last, quotient > 0 ? std::min(std::uint64_t(quotient), fRequest.last - 1) : 0,
+                          [&](std::uint64_t aProbe) { return compareWithEvenPoint(aProbe) < 0; });
+}
+
+int GeneralPrelookup::compareWith(std::uint64_t aIndex) const
+{
+    const fxpScalarOversized point = fBreakpoints[aIndex];
+    return fxp_FAT_ValueCompareAnyDT(&fInput, &fInType, &point, &fBreakpoints.type());
+}
+
 std::uint64_t GeneralPrelookup::findEqual() const
 {
     std::uint64_t index = 0;
-    for (; index <= fRequest.last; ++index) {
-        const fxpScalarOversized point = fBreakpoints[index];
-        if (fxp_FAT_ValueCompareAnyDT(&fInput, &fInType, &point, &fBreakpointType) == 0) break;
-    }
+    while (index <= fRequest.last && compareWith(index) != 0) ++index;
     return index;
 }
 
-bool GeneralPrelookup::isAbove(std::uint64_t aIndex) const
-{
-    const fxpScalarOversized point = fBreakpoints[aIndex];
-    return fxp_FAT_ValueCompareAnyDT(&fInput, &fInType, &point, &fBreakpoints.type()) == 1;
-}
+bool GeneralPrelookup::isAbove(std::uint64_t aIndex) const { return compareWith(aIndex) == 1; }
 
 bool GeneralPrelookup::isNearerToNext(std::uint64_t aIndex) const
 {
@@ -235,8 +259,12 @@ bool GeneralPrelookup::isNearerToNext(std::uint64_t aIndex) const
     const fxpScalarOversized high = isEven ? fBreakpoints.evenPoint(aIndex + 1) : fBreakpoints[aIndex + 1];
     if (hasExactValues(fInType) && hasExactValues(type)) {
         const mpr::ExactValue input = exactValue(fInput, fInType);
-        return mpr::compare(mpr::subtract(exactValue(high, type), input),
-                            mpr::subtract(input, exactValue(low, type))) <= 0;
+        const double noise = fDiffersInScaling
+                                 ? 2 * (mpr::scalingNoise(fInType, realInput()) + mpr::scalingNoise(type, realInput()))
+                                 : 0.0;
+        return mpr::compareWithNoise(mpr::subtract(exactValue(high, type), input),
+                                     mpr::subtract(input, exactValue(low, type)), noise,
+                                     std::min(totalSlope(fInType), totalSlope(type))) <= 0;
     }
     // Floating values of one type have their distances rounded to it.
     const auto distance = [&](double aDistance) {
@@ -264,6 +292,16 @@ bool GeneralPrelookup::subtract(OperandCasts& aCasts, fxpBlockProperties* aBlock
         isStoredNegative(aDifference.value, type) && fxp_FAT_ValueCompareSameDT(&input, &point, &type) > 0;
     aDifference.type.isSigned = isSigned(type) && !isAboveRange;
     return true;
+}
+
+/// An input is never below the breakpoint of its index, but between different slopes the casts round their constants,
+/// and can bring it there. An unsigned difference then wraps and lies far above the expected one.
+void GeneralPrelookup::keepAboveZero(Difference& aDifference, double aExpected) const
+{
+    if (!fDiffersInScaling) return;
+    const double value = fhpConvertFat2RwvDbl(&aDifference.value, &aDifference.type);
+    const double halfRange = std::ldexp(totalSlope(aDifference.type), aDifference.type.wordLength - 1);
+    if (value < 0.0 || value - aExpected > halfRange) aDifference.value = {};
 }
 
 bool GeneralPrelookup::subtractFirstPoint(OperandCasts& aCasts, fxpBlockProperties* aBlock,
@@ -345,8 +383,9 @@ bool GeneralPrelookup::computeFractionInSubtractionType(std::uint64_t aIndex)
         return computeFloatingFraction(aIndex, fitsSingle(type) && fitsSingle(fBreakpointType));
 
     Difference distance;
-    return subtract(fFractionCasts, nullptr, fRequest.choices.rounding, fBreakpoints[aIndex], distance) &&
-           divideIntoFraction(distance, widthOf(aIndex));
+    if (!subtract(fFractionCasts, nullptr, fRequest.choices.rounding, fBreakpoints[aIndex], distance)) return false;
+    keepAboveZero(distance, realInput() - fBreakpoints.real(aIndex));
+    return divideIntoFraction(distance, widthOf(aIndex));
 }
 
 /// (u - first - index * spacing) / spacing
@@ -359,13 +398,15 @@ bool GeneralPrelookup::computeEvenFraction(std::uint64_t aIndex)
     const bool sign = isSigned(rest.type);
     std::optional<SumPlan>& minus = fRemainder[sign];
     fxpScalarOversized offset = fBreakpoints.offset(aIndex);
-    return cast(fOffsetCast[sign], block, offset, rest.type, fBreakpoints.offsetType, fRequest.choices.rounding,
-                FXP_OVERFLOW_WRAP) &&
-           goesOn(block,
-                  minus ? nullptr
-                        : minus.emplace().prepare(block, rest.type, rest.type, FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP)) &&
-           goesOn(block, minus->subtract(rest.value, offset)) &&
-           divideIntoFraction(rest, {fBreakpoints.spacing, fBreakpoints.spacingType});
+    if (!cast(fOffsetCast[sign], block, offset, rest.type, fBreakpoints.offsetType, fRequest.choices.rounding,
+              FXP_OVERFLOW_WRAP) ||
+        !goesOn(block,
+                minus ? nullptr
+                      : minus.emplace().prepare(block, rest.type, rest.type, FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP)) ||
+        !goesOn(block, minus->subtract(rest.value, offset)))
+        return false;
+    keepAboveZero(rest, realInput() - fBreakpoints.real(aIndex));
+    return divideIntoFraction(rest, {fBreakpoints.spacing, fBreakpoints.spacingType});
 }
 
 bool GeneralPrelookup::computeFloatingFraction(std::uint64_t aIndex, bool aIsSingle)

@@ -47,11 +47,13 @@ private:
     bool locateAmongPoints(PrelookupElement const& aElement, Position& aPosition, std::uint64_t& aIndex);
     bool castInput(fxpScalarOversized& aKey);
     bool locateAtEnd(Position& aPosition);
+    void locateByComparison(Position& aPosition, std::uint64_t& aIndex) const;
     bool locateEvenly(Position& aPosition, std::uint64_t& aIndex);
     bool locateEvenlyInFixedPoint(Position& aPosition, std::uint64_t& aIndex);
 
     bool subtract(OperandCasts& aCasts, fxpBlockProperties* aBlock, fxpModeRounding aRounding,
                   fxpScalarOversized const& aBreakpoint, Difference& aDifference) const;
+    void keepAboveZero(Difference& aDifference, double aExpected) const;
     bool subtractFirstPoint(OperandCasts& aCasts, fxpBlockProperties* aBlock, Difference& aDifference) const;
 
     bool computeFractionInOwnType(std::uint64_t aIndex);
@@ -61,11 +63,12 @@ private:
     bool divideIntoFraction(Difference aDividend, Difference aDivisor);
     Difference widthOf(std::uint64_t aIndex) const;
     template <class Formula> void setAllFloatingFraction(Formula const& aFormula);
+    int compareWith(std::uint64_t aIndex) const;
     double realInput() const;
 
     PrelookupRequest const& fRequest;
     fxpDataTypeProp const &fInType, &fBreakpointType;
-    const bool fHasSameTypes;
+    const bool fHasSameTypes, fDiffersInScaling;
     Breakpoints fBreakpoints;
     fxpScalarOversized fZero = {}, fInput = {}, fFraction = {};
 

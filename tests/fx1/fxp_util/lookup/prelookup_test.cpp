@@ -375,6 +375,78 @@ TEST(Prelookup, AgreesWithExactFractions)
     }
 }
 
+/// A slope that is a fraction, so that integers tell what each stored integer stands for.
+struct Slope {
+    std::int64_t numerator, denominator;
+
+    fxpDataTypeProp type(bool aIsSigned) const
+    {
+        fxpDataTypeProp type = makeFixedPoint(aIsSigned, 16, 0, valueOf(1));
+        splitSlope(type.slopeAdjustmentFactor, type.fixedExponent);
+        return type;
+    }
+    double valueOf(std::int64_t aStored) const { return double(aStored * numerator) / double(denominator); }
+};
+
+/// Looks inputs on, beside and between five points up, and compares with the real-world answers.
+void expectMeantPositions(PrelookupCall aCall, Slope const& aIn, Slope const& aPoint, std::int64_t aFirst,
+                          fxpBlockProperties* aBlock)
+{
+    const std::int64_t step = 3 * std::max<std::int64_t>(aPoint.denominator / aPoint.numerator, 1);
+    const std::int64_t first = aFirst * step;
+    aCall.points.clear();
+    for (int index = 0; index < 5; ++index) aCall.points.push_back(aPoint.valueOf(first + index * step));
+
+    // All values in one unit: that of the points, divided by that of the input.
+    const std::int64_t inUnit = aIn.numerator * aPoint.denominator, pointUnit = aPoint.numerator * aIn.denominator;
+    std::vector<std::int64_t> stored;
+    Values inputs;
+    for (int half = 0; half < 9; ++half)
+        for (int beside = -1; beside <= 1; ++beside) {
+            stored.push_back((2 * first + half * step) * pointUnit / (2 * inUnit) + beside);
+            inputs.push_back(aIn.valueOf(stored.back()));
+        }
+    const auto result = aCall.run(inputs, aBlock, aBlock);
+    for (std::size_t element = 0; element < inputs.size(); ++element) {
+        const std::int64_t above = stored[element] * inUnit - first * pointUnit, width = step * pointUnit;
+        std::int64_t index = std::clamp<std::int64_t>(above / width, 0, 4);
+        double fraction = above < 0 || index == 4 ? 0 : double(above - index * width) / double(width);
+        if (aCall.interpolation == kInterpNearest) {
+            index += fraction >= 0.5;
+            fraction = 0;
+        }
+        EXPECT_EQ(result.indices[element], index) << textOf(aCall) << ", input " << inputs[element];
+        // The casts into the subtraction type round their slopes to 16 bits.
+        EXPECT_NEAR(result.fractions[element], fraction, 5e-4) << textOf(aCall) << ", input " << inputs[element];
+    }
+}
+
+TEST(Prelookup, PlacesValuesOfDecimalSlopesAsTheyAreMeant)
+{
+    constexpr Slope kSlopes[] = {{1, 1}, {1, 16}, {1, 10}, {1, 100}, {1, 20}, {1, 360}, {5, 1023}, {3, 10}};
+    CastBlock processor, asic(fxpProdHardware::getASICTypeHardware());
+    for (Slope const& in : kSlopes)
+        for (Slope const& point : kSlopes)
+            for (const bool isSigned : {false, true})
+                for (const fxpModeRounding rounding : {FXP_ROUND_FLOOR, FXP_ROUND_NEAR})
+                    for (const LookupSearch search : {kSearchEven, kSearchLinear, kSearchBinary})
+                        for (CastBlock* const block : {&processor, &asic}) {
+                            PrelookupCall call = {.inType = in.type(isSigned),
+                                                  .pointType = point.type(true),
+                                                  .search = search,
+                                                  .choices = {rounding, FXP_OVERFLOW_WRAP, 2}};
+                            fxpCalculatePrelookupSubtractionType(block, &call.inType, &call.pointType,
+                                                                 &call.subtractionType.emplace(), &call.choices);
+                            for (const int first : {-3, 1, 8}) {
+                                if (!isSigned && first < 0) continue;
+                                for (const LookupIntrp method : {kInterpLinear, kInterpNearest}) {
+                                    call.interpolation = method;
+                                    expectMeantPositions(call, in, point, first, block);
+                                }
+                            }
+                        }
+}
+
 TEST(Prelookup, BothRoadsAgreeInBitsAndEvents)
 {
     Random random;
