@@ -68,6 +68,10 @@ int signOfScaled(Integer const& aStored, fxpDataTypeProp const& aType)
     if (aType.bias == 0.0) return aStored.sign();
     const Approximation number(aStored, aType);
     if (std::abs(number.value) > number.error) return number.value > 0.0 ? 1 : -1;
+    if (number.value == 0.0 &&
+        aStored ==
+            quantize(-aType.bias / aType.slopeAdjustmentFactor, aType, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE).value)
+        return 0;
     // The bias is compared, not added: the exact sum can have as many bits as the two exponents are apart.
     return compareWithNoise(scale(aStored, withoutBias(aType)), exactFloat(-aType.bias),
                             scalingNoise(aType, number.value), totalSlope(aType));

@@ -23,7 +23,8 @@ int compareWithNoise(ExactValue const& aFirst, ExactValue const& aSecond, double
 /// Compares two real-world values: 1, 0 or -1.
 int compareScaled(Integer const& aFirst, fxpDataTypeProp const& aFirstType, Integer const& aSecond,
                   fxpDataTypeProp const& aSecondType);
-/// Compares a real-world value with zero.
+/// Compares a real-world value with zero. In a long word with a bias, none may be zero exactly. There the value to
+/// which 0 is quantized counts as zero if a double can't tell it from 0.
 int signOfScaled(Integer const& aStored, fxpDataTypeProp const& aType);
 
 } // namespace mpr

@@ -75,3 +75,13 @@ TEST(SignOfScaled, TakesShortBinaryConstantsAsExact)
     const fxpDataTypeProp type = makeFixedPoint(true, 64, -60, 1.0, 0.25);
     for (const int step : {-1, 0, 1}) EXPECT_EQ(mpr::signOfScaled(step - (Int128{1} << 58), type), step);
 }
+
+TEST(SignOfScaled, TakesTheNearestValueOfALongWordForZero)
+{
+    const fxpDataTypeProp type = makeFixedPoint(true, 70, -60, 1.5, -40.0);
+    const Integer nearest = mpr::quantize(40 / 1.5, type, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE).value;
+    EXPECT_EQ(mpr::signOfScaled(nearest, type), 0);
+    // The bias is not a multiple of the slope, and a double reads all of these as 0.
+    EXPECT_EQ(mpr::signOfScaled(nearest - 2000, type), -1);
+    EXPECT_EQ(mpr::signOfScaled(nearest + 2000, type), 1);
+}
