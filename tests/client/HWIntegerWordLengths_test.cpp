@@ -71,6 +71,7 @@ TEST(IntegerWordLengths, AreWalkedInOrder)
 {
     const MicroIntegerWordLengths micro(8, 16, 32, 32);
     EXPECT_EQ(all(micro), Widths({8, 16, 32, 32}));
+    EXPECT_EQ(all(*HWIntegerWordLengthsFactory::get32BitDefaultHardware()), all(micro));
     EXPECT_EQ(walk(micro.beginUniqueIterator(), micro.endUniqueIterator()), Widths({8, 16, 32}));
     EXPECT_EQ(walk(micro.beginIntegerElementIterator(), micro.endElementIterator()), Widths({32, 32}));
     EXPECT_EQ(walk(micro.beginIntegerUniqueIterator(), micro.endUniqueIterator()), Widths({32}));

@@ -14,6 +14,8 @@ TEST(ProdHardware, DescribesItsTarget)
     micro.createMicroDevice(8, 16, 16, 32);
     fxpProdHardware asic(HW_MICROPROCESSOR, 8, 16, 16, 32, 64, HW_ROUND_FLOOR);
     asic.createAsicDevice();
+    fxpProdHardware wide(HW_ASIC, HW_ROUND_FLOOR);
+    wide.createMicroDevice(8, 16, 32, 32, 64);
 
     struct {
         char const* name;
@@ -26,6 +28,7 @@ TEST(ProdHardware, DescribesItsTarget)
         {"ASIC", fxpProdHardware::getASICTypeHardware(), HW_ASIC, HW_ROUND_ZERO, 32, 128},
         {"host", fxpProdHardware::getCalvaneHost(), HW_MICROPROCESSOR, HW_ROUND_ZERO, 32, 64},
         {"became a microprocessor", micro, HW_MICROPROCESSOR, HW_ROUND_FLOOR, 16, 32},
+        {"became one with a long long", wide, HW_MICROPROCESSOR, HW_ROUND_FLOOR, 32, 64},
         {"became an ASIC", asic, HW_ASIC, HW_ROUND_ZERO, 32, 128},
     };
     for (auto const& [name, hardware, type, rounding, nominal, largest] : cases) {

@@ -116,6 +116,15 @@ TEST(Instrumentation, SortsValuesByMagnitude)
     EXPECT_EQ(other.log().zeros, kMostEvents);
 }
 
+TEST(Instrumentation, SortsASingleValueIntoTheHistogram)
+{
+    TestBlock block;
+    fxpLogStruct_Init(&block, 0, false);
+    for (const double value : {5.0, -5.0, 4.0, 0.0, 0.3}) fxpLogHistogram(&block, &kDoubleType, value);
+    EXPECT_EQ(binsOf(block.log()), (Bins{{-2, 1, 0}, {2, 2, 1}}));
+    EXPECT_EQ(block.log().zeros, 1U);
+}
+
 TEST(Instrumentation, RemembersWhetherAllWereIntegers)
 {
     TestBlock block;

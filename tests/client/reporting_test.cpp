@@ -23,14 +23,16 @@ using Diagnostic = std::unique_ptr<tssvDiagnosticImpl>;
 
 struct RunTimeKind {
     tssvDiagnosticImpl* (*report)(fxpBlockProperties*);
+    void (*countOnly)(fxpBlockProperties*);
     FxpEventCounter fxpLogStruct_tag::*counter;
     char const* message;
     bool isSilenceable;
 };
 constexpr RunTimeKind kRunTimeKinds[] = {
-    {FixPt_ReportOverflow, &fxpLogStruct_tag::overflows, "Overflowoccurred", true},
-    {FixPt_ReportSaturation, &fxpLogStruct_tag::saturations, "Saturationoccurred", true},
-    {FixPt_ReportDivisionByZero, &fxpLogStruct_tag::divisionsByZero, "fxpDivisionByZero", false},
+    {FixPt_ReportOverflow, FixPt_CountOverflow, &fxpLogStruct_tag::overflows, "Overflowoccurred", true},
+    {FixPt_ReportSaturation, FixPt_CountSaturation, &fxpLogStruct_tag::saturations, "Saturationoccurred", true},
+    {FixPt_ReportDivisionByZero, FixPt_CountDivisionByZero, &fxpLogStruct_tag::divisionsByZero, "fxpDivisionByZero",
+     false},
 };
 
 /// Each test runs with the switch "FxpSharedDiagnosticReport" off and on.
@@ -73,6 +75,10 @@ TEST_P(Reporting, CountsEveryEventAndReportsOnceAtTheClientsLevel)
                 EXPECT_EQ(messages[0],
                           resource_core::BaseMsgID("TessarilFixedPoint:util", kind.message, u"model/gain"));
             }
+
+            kind.countOnly(&fBlock);
+            EXPECT_EQ(count(kind), 3u);
+            EXPECT_EQ(recorder.messages().size(), messages.size());
 
             client.getFxpLogs()->*kind.counter = 2147483646;
             for (int i = 0; i < 2; ++i) kind.report(&fBlock);
@@ -162,12 +168,14 @@ TEST_P(Reporting, ResetReopensReportsWithoutEvents)
 TEST_P(Reporting, NoContextAndNoClientStayQuiet)
 {
     for (fxpBlockProperties* const block : {static_cast<fxpBlockProperties*>(nullptr), &fBlock}) {
-        for (RunTimeKind const& kind : kRunTimeKinds) EXPECT_EQ(kind.report(block), nullptr);
+        for (RunTimeKind const& kind : kRunTimeKinds) {
+            EXPECT_EQ(kind.report(block), nullptr);
+            kind.countOnly(block);
+        }
         const DiagnosticRecorder recorder;
         EXPECT_EQ(FixPt_ReportDiagnosticError(block, {"TessarilFixedPoint:util", "fxpDivisionByZero"}), nullptr);
         EXPECT_EQ(reportNetScaling(block, FXP_LOSS_OVERFLOW, 1, 2, FXP_NET_SLOPE), nullptr);
         EXPECT_EQ(recorder.living(), 0);
-        FixPt_CountOverflow(block);
         EXPECT_FALSE(FixPt_OverflowsOrSaturationsPosCount(block));
         EXPECT_FALSE(holdsError(block));
     }

@@ -68,6 +68,9 @@ TEST(RadixType, MayTakeAnyLengthOrHoldTheTermsToo)
     fxpDataTypeProp result = {}, in = makeFixedPoint(false, 8, -4, 1.5);
     VARNEX::selectRadixDataTypeMax(client, &result, &in);
     EXPECT_EQ(textOf(result), textOf(makeFixedPoint(false, 10, -5)));
+    result = {};
+    EXPECT_EQ(fxpSelectRadixDataTypeMax(client, &result, &in), nullptr);
+    EXPECT_EQ(textOf(result), textOf(makeFixedPoint(false, 10, -5)));
     in = makeFixedPoint(false, 128, 0, 1.5);
     VARNEX::selectRadixDataTypeMaxWL(client, &result, &in);
     EXPECT_EQ(textOf(result), textOf(makeFixedPoint(false, 129)));

@@ -267,6 +267,13 @@ TEST_F(FixedPointNumber, ShiftsAndSingleBitsAgreeWithWideIntegers)
     }
 }
 
+TEST_F(FixedPointNumber, ItsSmallestPositiveValueIsOneStep)
+{
+    Number number = row({3, 4}, s(70, -2));
+    number[1].setMinPositiveRWValue();
+    EXPECT_EQ(valuesOf(number), (Values{3, 0.25}));
+}
+
 TEST_F(FixedPointNumber, ShiftsByTheMostNegativeCount)
 {
     Number number = row({-5, -5, -5}, s(8));

@@ -71,6 +71,7 @@ TEST_F(NumberArithmetic, ArraysPairTheirElementsAndExpandScalars)
     EXPECT_EQ(shown(Number::arrayPlus(two, array)), "s9 e-1: 3 4.5 9");
     EXPECT_EQ(array.getIndex(), 2u);
     EXPECT_EQ(shown(Number::arrayMinus(array, two, s(8))), "s8 e0: -1 1 5");
+    EXPECT_EQ(shown(Number::arrayMinus(array, two, s(8, -1), s(4, 1))), "s4 e1: 0 0 6");
     EXPECT_EQ(shown(Number::arrayTimes(array, array)), "s16 e-2: 1 6.25 49");
     EXPECT_EQ(shown(Number::arrayTimes(array, array, s(8), s(16, -2))), "s16 e-2: 1 6 49");
     EXPECT_EQ(shown(Number::arrayTimes(array, array, s(16, -2), s(2), s(8, -1))), "s8 e-1: 1 6.5 49");

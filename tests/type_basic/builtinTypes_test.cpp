@@ -1,10 +1,31 @@
 #include <ktvarnex/type_basic/builtinTypes.h>
 
+#include "ownNames.h"
+
 #include <ktplatform/typeTable.h>
+#include <ktvarnex/type_basic/dataType.h>
 
 #include <gtest/gtest.h>
 
+#include <iterator>
+
 using namespace TSTypeSys;
+
+// Their order is that of the type table's built-in ids.
+TEST(BuiltinTypes, HaveTheirRecordsInOneOrder)
+{
+    const fxpDataTypeProp records[] = {kDoubleType,
+                                       kSingleType,
+                                       makeFixedPoint(true, 8),
+                                       makeFixedPoint(false, 8),
+                                       makeFixedPoint(true, 16),
+                                       makeFixedPoint(false, 16),
+                                       makeFixedPoint(true, 32),
+                                       makeFixedPoint(false, 32),
+                                       kBooleanType};
+    for (int id = 0; id < int(std::size(records)); ++id)
+        EXPECT_TRUE(sameType(*fhpGetBuiltinDataTypeProperties(id), records[id])) << id;
+}
 
 namespace {
 

@@ -71,6 +71,7 @@ TEST(DataTypeFunctions, KnowContainerHostAndSingle)
         EXPECT_EQ(fxpDataTypeProp_IsHostBuiltIn(&type), isHostBuiltIn);
         EXPECT_EQ(fxpDataTypeFitsInFloatSingle(&type), fitsInSingle);
         EXPECT_EQ(fxpDataTypeIsProper(&type), type.mode != kNoProperType.mode);
+        EXPECT_TRUE(fxpDataTypeIsProperRelaxed(&type));
         EXPECT_EQ(fxpDataTypeUseStrictSingleIfNeeded(&type, false), fitsInSingle);
         EXPECT_EQ(fxpDataTypeUseStrictSingleIfNeeded(&type, true), !isDoubleMode(type) && !isScaledDouble(type));
     }

@@ -2,6 +2,7 @@
 
 #include "fx1/fxp_util/blockClients.h"
 #include "fx1/fxp_util/byteArrays.h"
+#include "fx1/fxp_util/plainArithmetic.h"
 #include "fx1/fxp_util/scalar/ProductPlan.h"
 #include "fx1/fxp_util/scalar/SumPlan.h"
 #include "ownNames.h"
@@ -343,6 +344,23 @@ TEST(MatrixProduct, IsCastIntoTheLoggingTypeOnRequest)
         EXPECT_EQ(matrixProduct(storesDirectly)(nullptr, output, first, second, kSaturate), nullptr);
         EXPECT_EQ(output.parts(), storesDirectly ? Bytes({15, 10}) : Bytes({8, 5}));
     }
+}
+
+TEST(ComplexProduct, LogsItsPartialProductsAndSums)
+{
+    const fxpDataTypeProp halves = makeFixedPoint(true, 8, -1);
+    const Complex first = {fat(kByte, 2), fat(kByte, 3)}, second = {fat(halves, 8), fat(halves, -3)}; // 4 - 1.5i
+    TestBlock block;
+    fxpLogStruct_Init(&block, 0, false);
+    Complex product;
+    std::vector<double> logged;
+    EXPECT_EQ(fhpFsoMultiplyComplex_LogMinMax(&block, &product, &halves, first, &kByte, second, &halves, FXP_ROUND_NEAR,
+                                              FXP_OVERFLOW_SATURATE, &logged),
+              nullptr);
+    EXPECT_EQ(fhpConvertFat2RwvDbl(&product.fReal, &halves), 12.5);
+    EXPECT_EQ(fhpConvertFat2RwvDbl(&product.fImag, &halves), 9.0);
+    std::ranges::sort(logged);
+    EXPECT_EQ(logged, (std::vector{-4.5, -3.0, 8.0, 9.0, 12.0, 12.5}));
 }
 
 TEST(DotProduct, AgreesWithComplexNumbers)

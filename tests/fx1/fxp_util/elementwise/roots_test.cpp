@@ -430,6 +430,17 @@ TEST(Roots, CheckInTheirOrderAndStayInsideTheArrays)
                 EXPECT_EQ(call.run().values(), valuesOf(out)) << call;
             }
 
+    // The checks of the parameters alone.
+    Placed in(slopedComplex, Layout::packed), out(real, Layout::packed);
+    for (const auto& [check, message] :
+         {std::pair{&fxpSqrtCheckParams, complexIn}, std::pair{&fxpSqrtSlopeBiasError, scaled}}) {
+        TestBlock block;
+        const std::unique_ptr<tssvDiagnosticImpl> stop(check(&block, &out.array, &in.array));
+        ASSERT_NE(stop, nullptr) << message;
+        EXPECT_EQ(message.find(stop->fMessage.fId), 0u) << message;
+        EXPECT_EQ(check(&block, &out.array, &out.array), nullptr);
+    }
+
     RootCall call(Root::plain, holding(u(8), {4, 9}), u(16), u(8));
     call.out = holding(u(8), Values(4));
     EXPECT_EQ(call.run(Temper::lenient).values(), (Values{2, 3, 3, 3}));

@@ -88,6 +88,13 @@ TEST(ScalarEntryPoints, ForwardEachArgumentToItsPlace)
     block.client->getFxpLogs()->logMode = 1;
     fxp_CRUDE_LogUpdateMinMax(&block, &value, &out);
     EXPECT_EQ(block.client->getFxpLogs()->minimum, -5.0);
+
+    std::int8_t thin = 0;
+    fhpConvertFat2Thin(&thin, &value, &out);
+    EXPECT_EQ(thin, -5);
+    thin = 7;
+    fhpConvertThin2Fat(&value, &out, &thin);
+    EXPECT_EQ(int(loadStored(value, out)), 7);
 }
 
 } // namespace
