@@ -7,7 +7,9 @@
 #include <cstdio>
 #include <memory>
 
-/// Stands for a block of a model: it has a name, and it treats saturations as warnings or as errors.
+/// Stands for a block of a model: it has a name, and it treats saturations as warnings or as errors. It counts every
+/// saturation, but only the first becomes a message, until `resetDiagnostics` is called: a second call with this block
+/// would succeed.
 class Block : public fxpClientProp {
 public:
     explicit Block(BDErrorValue aSaturation) : fSaturation(aSaturation) {}
@@ -34,7 +36,7 @@ int main()
     const fxpDataTypeProp type = ktvarnex::makeFixedPoint(true, 12, -8); // -8 to 7.996, kept in 16 bits
     const double volts[] = {1.5, -0.25, 9.0, 2.0};
     const fxpArrayProp_tag in = describe(ktvarnex::kDoubleType, 4), out = describe(type, 4);
-    const fxpOperationChoices choices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
+    const fxpOperationChoices choices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2}; // 2 is the usual type choice
 
     for (const BDErrorValue level : {BDErrorValue::Warning, BDErrorValue::Error}) {
         fxpBlockProperties block;

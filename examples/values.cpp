@@ -5,10 +5,12 @@
 int main()
 {
     using namespace FXP;
-    const DataType type = DataType::fixptT(true, 16, 8); // signed, 16 bits, 8 of them behind the point
-    const MathMode mode(FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+    const DataType type = DataType::fixptT(true, 16, 15); // signed, 16 bits, 15 of them behind the point
+    MathControl control(MathMode(FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE));
 
-    const DataValue gain = DataValue::fromDouble(type, 0.3, mode);
-    const DataValue square = gain.multiplyBy(gain, mode).convert(type, mode);
-    std::printf("0.3 is stored as %.8f, its square as %.8f\n", gain.toDouble(), square.toDouble());
+    const DataValue gain = DataValue::fromDouble(type, 0.8, control.getMathMode());
+    const DataValue square = gain.multiplyBy(type, gain, control), twice = gain.add(type, gain, control);
+    std::printf("0.8 is stored as %.8f, its square as %.8f\n", gain.toDouble(), square.toDouble());
+    std::printf("Twice as much is %.8f; saturations: %u\n", twice.toDouble(),
+                unsigned(control.getCurrentOverflowLogs().saturations));
 }

@@ -54,6 +54,7 @@ public:
     virtual void computeAccumulatorType(SumRuleInterface* aSum) = 0;
 };
 
+/// Copies share their inputs and their client: what is added to one is added to all.
 class KTVARNEX_API SumRuleInterface : public DatatypeRuleBaseInterface {
 public:
     SumRuleInterface() = default;

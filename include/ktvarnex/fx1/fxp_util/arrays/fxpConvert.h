@@ -14,14 +14,17 @@
 ///     fxpArrayProp_Set_Scalar(&in, false, &kDoubleType, &kDoubleType);
 ///     fxpArrayProp_Set_Scalar(&out, false, &type, &type);
 ///     in.numElements = out.numElements = count;
-///     const fxpOperationChoices choices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2};
-///     fxpConvert(&block, stored, &out, values, &in, &choices);
+///     const fxpOperationChoices choices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2}; // 2 is the usual type choice
+///     const std::unique_ptr<tssvDiagnosticImpl> error(fxpConvert(&block, stored, &out, values, &in, &choices));
 ///
 /// These rules hold for all array operations. Arguments that don't match, such as a complex input for a real output,
-/// are reported to the block's client as errors; wraps, saturations and divisions by zero are reported for each
-/// element, in order. With a null block nothing is reported or logged. The client can stop the operation by returning a
-/// diagnostic, which the function returns and the caller then owns, or by setting its hold-error flag, in which case
-/// the function returns null. The elements before the current one are written by then. Outputs are always contiguous.
+/// are reported to the block's client as errors. Wraps, saturations and divisions by zero are counted in the client's
+/// log for each element, in order. Only the first of each kind becomes a message, until `resetDiagnostics` is called:
+/// to learn whether a later call saturated, compare the counts. With a null block nothing is reported or logged.
+///
+/// The client can stop the operation by returning a diagnostic, which the function returns and the caller then owns, or
+/// by setting its hold-error flag, in which case the function returns null. The elements before the current one are
+/// written by then. Outputs are always contiguous.
 
 /// Converts each element. An input of one element is converted into every output element, and a real input gives a
 /// complex output the imaginary part 0.

@@ -44,7 +44,8 @@ KTVARNEX_API tssvDiagnosticImpl* fxpScCompare(fxpBlockProperties* aBlock, fxpCom
 
 // These two round to nearest and saturate when the choices are null. The result is -10 if the client stops a cast.
 
-/// Compares in a common type that keeps as much precision of both operands as possible.
+/// Compares in a common type that keeps as much precision of both operands as possible. A fixed-point value and a
+/// single are compared in single, so long integers that differ can be equal there.
 KTVARNEX_API tssvDiagnosticImpl* fxpScCompare2(fxpBlockProperties* aBlock, fxpComparisonType aOperator,
                                                void const* aFirst, fxpDataTypeProp const* aFirstType,
                                                void const* aSecond, fxpDataTypeProp const* aSecondType, int* aResult,
