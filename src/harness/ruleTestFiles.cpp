@@ -9,6 +9,7 @@
 #include <boost/property_tree/ptree.hpp>
 
 #include <fstream>
+#include <iterator>
 #include <locale>
 #include <memory>
 #include <optional>
@@ -17,6 +18,7 @@
 #include <string_view>
 #include <type_traits>
 
+using boost::property_tree::json_parser_error;
 using boost::property_tree::ptree;
 using DatatypeRules::PortOperator;
 using DatatypeRules::SignalType;
@@ -33,13 +35,35 @@ std::string textAt(ptree const& aNode, char const* aKey, char const* aDefault = 
     return member ? member->data() : aDefault;
 }
 
+/// Throws if a text nests arrays and objects too deeply for the parser. The parser calls itself for each level, and so
+/// does the destructor of its tree: without a limit, a file could overrun the stack.
+void checkNesting(std::string_view aJson, std::string const& aPath)
+{
+    constexpr long kMaxDepth = 100;
+    long depth = 0;
+    bool isInString = false;
+    for (std::size_t at = 0; at < aJson.size(); ++at) {
+        const char character = aJson[at];
+        if (character == '"')
+            isInString = !isInString;
+        else if (isInString)
+            at += character == '\\'; // skips the escaped character, which may be a quotation mark
+        else if (character == ']' || character == '}')
+            --depth;
+        else if ((character == '[' || character == '{') && ++depth > kMaxDepth)
+            throw json_parser_error("arrays and objects are nested too deeply", aPath, 0);
+    }
+}
+
 void forEachRecord(std::string const& aPath, FunctionRef<void(ptree const&)> aRead)
 {
     if (aPath.empty()) return;
     std::ifstream file(aPath);
     if (!file) throw std::runtime_error("JSON file missing");
+    std::istringstream json(std::string(std::istreambuf_iterator<char>(file), {}));
+    checkNesting(json.view(), aPath);
     ptree tree;
-    read_json(file, tree);
+    read_json(json, tree);
 
     for (auto const& [name, member] : tree) {
         if (isObject(member))

@@ -15,6 +15,7 @@
 #include <algorithm>
 #include <iostream>
 #include <stdexcept>
+#include <utility>
 
 namespace VARNEX {
 
@@ -185,21 +186,39 @@ double* Number::getAllSIDoubleValues(double* aOut) const
     return allValues(*this, aOut, &NumberBody::getSIDoubleValue, &NumberBody::getImagSIDoubleValue);
 }
 
+/// Returns the body for an assignment, which needs an element to read or to write.
+static NumberBody& bodyOf(Number const& aNumber)
+{
+    if (aNumber.getBody() == nullptr) throw std::out_of_range("a number without a body has no elements");
+    return *aNumber.getBody();
+}
+
 Number& Number::operator=(Number const& aOther) // NOLINT(bugprone-unhandled-self-assignment): copies one element
 {
-    fBody->assignElement(aOther.getBody());
+    if (!fBody) return *this = Number(aOther);
+    fBody->assignElement(&bodyOf(aOther));
+    return *this;
+}
+
+Number& Number::operator=(Number&& aOther) noexcept(false)
+{
+    if (fBody) return *this = aOther;
+    fBody = std::move(aOther.fBody);
+    fOutput = aOther.fOutput;
+    fPlus = aOther.fPlus;
+    fTimes = aOther.fTimes;
     return *this;
 }
 
 Number& Number::operator=(double const& aValue)
 {
-    fBody->assignReal(&aValue);
+    bodyOf(*this).assignReal(&aValue);
     return *this;
 }
 
 Number& Number::operator=(double const* aParts)
 {
-    fBody->assignReal(aParts);
+    bodyOf(*this).assignReal(aParts);
     fBody->assignImag(aParts + 1);
     return *this;
 }

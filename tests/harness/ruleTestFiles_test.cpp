@@ -339,5 +339,31 @@ TEST_F(RuleTestFiles, AnEmptyPathIsNoFailureButAMissingOrBrokenFileIs)
     EXPECT_TRUE(fBlockCases.empty());
 }
 
+TEST_F(RuleTestFiles, NestingIsLimitedSoThatNoFileOverrunsTheStack)
+{
+    const auto repeated = [](int aCount, std::string const& aText) {
+        std::string text;
+        while (aCount-- > 0) text += aText;
+        return text;
+    };
+    // The note of a record stands two levels deep.
+    const std::pair<std::string, char const*> notes[] = {
+        {repeated(98, "[") + repeated(98, "]"), "none"},
+        {repeated(99, "[") + repeated(99, "]"), "not JSON"},
+        {repeated(98, R"({"\"[": )") + "1" + repeated(98, "}"), "none"},
+        {repeated(99, R"({"\"]": )") + "1" + repeated(99, "}"), "not JSON"},
+        {"[" + repeated(200, "[{}], ") + "1]", "none"},
+        {R"("\")" + repeated(200, "[{") + R"(\\")", "none"},
+    };
+    for (auto const& [note, failure] : notes)
+        EXPECT_EQ(failureOf([&] { loadHardware(R"([{"name": "a", "type": "", "note": )" + note + "}]"); }), failure)
+            << note;
+
+    const std::string brackets = repeated(50'000, "[");
+    EXPECT_EQ(failureOf([&] { loadHardware(brackets); }), "not JSON");
+    EXPECT_EQ(failureOf([&] { loadBlockCases(brackets); }), "not JSON");
+    EXPECT_EQ(failureOf([&] { loadFiCases(brackets); }), "not JSON");
+}
+
 } // namespace
 } // namespace RuleTest

@@ -97,6 +97,78 @@ TEST_F(NumberHandle, AViewSharesStorageAndShapeButACopyDoesNot)
     EXPECT_TRUE(copy.isRow() && copy.isVector() && !copy.isColumn() && !view.isVector() && !copy.isSameSize(view));
 }
 
+TEST_F(NumberHandle, OnlyANumberWithoutABodyBecomesTheOther)
+{
+    Number source = row({1, 2, 3}, s(8));
+    source[2].setDataTypeForBinaryOpOutput(s(20));
+    Number copy, taken;
+    copy = source;
+    copy = 9.0;
+    EXPECT_EQ(valuesOf(copy), Values({9, 2, 3}));
+    EXPECT_EQ(copy.getDataTypeForBinaryOpOutput(), nullptr);
+
+    taken = std::move(source);
+    EXPECT_EQ(source.getBody(), nullptr);
+    EXPECT_EQ(valuesOf(taken), Values({1, 2, 3}));
+    EXPECT_EQ(taken.getIndex(), 2u);
+    EXPECT_TRUE(taken.isDataTypeForBinaryOpOutputUserSpecified());
+
+    taken = std::move(copy);
+    EXPECT_EQ(valuesOf(taken), Values({1, 2, 9}));
+    EXPECT_EQ(valuesOf(copy), Values({9, 2, 3}));
+
+    Number none;
+    none = source;
+    EXPECT_EQ(none.getBody(), nullptr);
+    EXPECT_THROW(taken = none, std::out_of_range);
+    EXPECT_THROW(taken = Number(), std::out_of_range);
+    EXPECT_THROW(none = 1.0, std::out_of_range);
+    EXPECT_THROW(none = Values({1, 2}).data(), std::out_of_range);
+    EXPECT_EQ(valuesOf(taken), Values({1, 2, 9}));
+    source = taken;
+    EXPECT_EQ(source.getDataTypeForBinaryOpOutput(), nullptr);
+}
+
+TEST_F(NumberHandle, SwapsSortsAndInsertsWholeNumbers)
+{
+    // Type and length follow from the value, so that a number which got only an element of another one shows.
+    const auto make = [&](int aValue) {
+        const fxpDataTypeProp types[] = {s(8), s(100, -2), kDoubleType, u(16, -1, 1.25)};
+        return row(Values(1 + aValue % 3, aValue), types[aValue % 4]);
+    };
+    const auto expectOrder = [&](std::vector<Number> const& aNumbers, std::vector<int> const& aValues) {
+        ASSERT_EQ(aNumbers.size(), aValues.size());
+        for (std::size_t at = 0; at < aValues.size(); ++at) {
+            const Number expected = make(aValues[at]);
+            EXPECT_EQ(textOf(aNumbers[at].getDataType()), textOf(expected.getDataType())) << at;
+            EXPECT_EQ(valuesOf(aNumbers[at]), valuesOf(expected)) << at;
+        }
+    };
+
+    std::vector<Number> numbers;
+    std::vector<int> values;
+    for (int step = 0; step < 100; ++step) {
+        values.push_back(step * 37 % 100);
+        numbers.push_back(make(values.back()));
+    }
+    std::sort(numbers.begin(), numbers.end());
+    std::sort(values.begin(), values.end());
+    expectOrder(numbers, values);
+
+    numbers.insert(numbers.begin() + 1, make(7));
+    values.insert(values.begin() + 1, 7);
+    std::swap(numbers[3], numbers.back());
+    std::swap(values[3], values.back());
+    std::swap(numbers[4], numbers[4]);
+    expectOrder(numbers, values);
+
+    Number view(numbers[0], kView);
+    std::swap(view, numbers[1]);
+    numbers[1] = 5.0;
+    EXPECT_EQ(valuesOf(numbers[0]), Values({5}));
+    EXPECT_EQ(valuesOf(view), valuesOf(make(7)));
+}
+
 TEST_F(NumberHandle, ResizedStorageIsItsOwnAndViewsKeepTheOldOne)
 {
     std::int8_t data[] = {1, 2, 3};

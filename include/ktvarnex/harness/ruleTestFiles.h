@@ -19,11 +19,12 @@
 ///
 /// An empty path reads nothing. The first failure ends a call, and the records before it stay loaded:
 ///     std::runtime_error      the file cannot be opened
-///     json_parser_error       it is not JSON (this and the next two are those of Boost's property tree)
+///     json_parser_error       it is not JSON, or is nested more than 100 levels deep
 ///     ptree_bad_path          a required key is missing
 ///     ptree_bad_data          a "size" is not an unsigned integer, or a port's "op" is not one character
 ///     std::out_of_range       "hw" names no client
 ///     std::logic_error        a type or a mode is unknown, or an object stands in place of an array
+/// `json_parser_error` and the two `ptree` exceptions are those of Boost's property tree.
 
 /// The cases of blocks, each on a named hardware:
 ///

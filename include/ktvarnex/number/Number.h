@@ -24,6 +24,7 @@ namespace VARNEX {
 /// Operators and getters work on the *current element*, which `operator[]` chooses; functions named `array…` work on
 /// all elements. There is one current element per number, even in a constant one, so `x[0] + x[1]` adds one element to
 /// itself: take a view for the second operand. Assignment casts into the current element and keeps type and shape.
+/// Before you keep numbers in a `std::vector`, read at `operator=` what that means.
 ///
 /// The elements are held by a `NumberBody`, whose header tells what each element operation does and which events it
 /// raises. Asking for any other type (boolean, complex floating point) throws `std::invalid_argument`. Results have the
@@ -31,7 +32,8 @@ namespace VARNEX {
 /// number and its views, even for reading.
 class KTVARNEX_API Number {
 public:
-    /// Makes a number without a body. Call `set` before any other function.
+    /// Makes a number without a body, which can only be copied, moved and destroyed. Assign a number to it, or call
+    /// `set`, before any other function.
     Number() = default;
     /// These two quantize a real or complex real-world value into a scalar.
     Number(double aValue, fxpDataTypeProp const& aType, VarnexClientInterface& aClient,
@@ -134,8 +136,15 @@ public:
 
     /// Quantizes real-world values into all elements; the parts of complex ones are interleaved.
     void setValue(double const* aValues) { fBody->setValue(aValues); }
-    /// Casts the other's current element into the current element. It doesn't copy the array: see `arrayEquals`.
+    /// Casts the other's current element into the current element. It doesn't copy the array: see `arrayEquals`. Only a
+    /// number without a body becomes a copy of the other, or takes its body if the other is moved.
+    ///
+    /// So `std::swap`, `std::sort` and `std::vector::insert` handle whole numbers: they move a number away before they
+    /// assign to its place. But `std::vector::erase`, `std::remove` and copying one vector over another assign to
+    /// numbers that have a body, and write only single elements. To remove a number from a vector, swap it with the
+    /// last one and call `pop_back`.
     Number& operator=(Number const& aOther);
+    Number& operator=(Number&& aOther) noexcept(false); // the client may throw
     Number& operator=(double const& aValue);
     /// Reads the real part and, for a complex number, the imaginary part after it.
     Number& operator=(double const* aParts);
