@@ -35,8 +35,7 @@ double netBiasOf(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType
 bool needsOneStep(fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType)
 {
     const double bias = netBiasOf(aOutType, aInType);
-    return isFloating(aInType) || isFloatingButNotHalf(aOutType) || isBoolean(aOutType) || bias == 0.0 ||
-           !std::isfinite(bias);
+    return isFloating(aInType) || isFloating(aOutType) || isBoolean(aOutType) || bias == 0.0 || !std::isfinite(bias);
 }
 
 /// A radix type keeps its whole range within 128 bits by giving up least significant bits. Returns whether that has

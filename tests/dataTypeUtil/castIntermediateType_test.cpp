@@ -65,6 +65,7 @@ const SplitCase kSplitCases[] = {
     {kHalfUp, kBooleanType, kHalfUp, kHalfUp, kHalfUp},
     {kDoubleType, kHalfUp, kDoubleType, kDoubleType, kDoubleType},
     {kHalfType, kFine, kHalfType, kHalfType, kHalfType},
+    {kFine, kHalfType, kFine, kFine, kFine},
     {makeFixedPoint(true, 16, 0, 1.0, 1e-300), makeFixedPoint(true, 16, 200), makeFixedPoint(true, 16, 0, 1.0, 1e-300),
      makeFixedPoint(true, 16, 0, 1.0, 1e-300), makeFixedPoint(true, 16, 0, 1.0, 1e-300)},
 };

@@ -120,8 +120,14 @@ Number CastOracle::roundedToDestination(Number const& aEnd) const
         type.bias = fDestination.bias;
         type.wordLength += isHalf(fSource);
     }
-    const TemporarySilenceReportSatOverflow silence(&aEnd.getFxpClient());
-    return {aEnd, type, fRounding, FXP_OVERFLOW_SATURATE};
+    VarnexClientInterface& client = aEnd.getFxpClient();
+    const TemporarySilenceReportSatOverflow silence(&client);
+    if (!isBinPtCast() || sameType(aEnd.getDataType(), fSource)) return {aEnd, type, fRounding, FXP_OVERFLOW_SATURATE};
+
+    // The source takes only values of its own type. The range has another one, such as double, from which a cast can
+    // round differently.
+    const Number nearest(aEnd.getRWDoubleValue(), fSource, client, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+    return {nearest, type, fRounding, FXP_OVERFLOW_SATURATE};
 }
 
 tribool CastOracle::CanOverflow() const { return remembered(fCanOverflow, &CastOracle::calcCanOverflow); }

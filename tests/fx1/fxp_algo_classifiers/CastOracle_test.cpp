@@ -216,6 +216,29 @@ TEST_F(CastOracleTest, UsesTheSourceRange)
     EXPECT_EQ(client.events, "");
 }
 
+TEST_F(CastOracleTest, TakesARangeOfAnotherType)
+{
+    const struct {
+        fxpDataTypeProp in, out, rangeType;
+        double min, max;
+        fxpModeRounding rounding;
+        char overflows;
+    } cases[] = {
+        // The simplest rounding of -0.5 gives -1 in the source, but 0 in a double.
+        {s(16, -4), u(16), kDoubleType, -0.5, 100, kSimplest, 'y'},
+        {s(16, -4), u(16), kDoubleType, -0.02, 100, kFloor, 'n'}, // the source has no value between -0.0625 and 0
+        // 65.6 is 256 steps of 0.1 above the bias, but slightly less when it is calculated in doubles.
+        {u(16, -4, 1.6, 40), u(8, -4, 1.6, 40), kDoubleType, 40, 65.6, kFloor, 'y'},
+        // Between different slopes and biases, a cast quantizes its constants.
+        {s(12, 0, 1.25), u(6, 0, 1.25), s(12), 0, 80, kFloor, 'y'},
+        {kHalfType, u(4, 2), s(12, 0, 1.25, 0.3), 0, 64.05, kFloor, 'y'},
+    };
+    for (auto const& [in, out, rangeType, min, max, rounding, overflows] : cases) {
+        const CastOracle oracle(&client, in, out, rounding, kSaturate, Range(&client, min, max, rangeType, false));
+        EXPECT_EQ(letterOf(oracle.CanOverflow()), overflows) << textOf(in) << " into " << textOf(out);
+    }
+}
+
 TEST_F(CastOracleTest, RoundsTheEndsOfTheRangeWhileReportsAreOff)
 {
     const CastOracle oracle(&client, s(8, -2), u(4), kCeil, kWrap, Range(&client, -1.75, 20.25, s(8, -2), false));

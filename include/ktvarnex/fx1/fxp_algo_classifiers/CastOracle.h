@@ -43,7 +43,8 @@ public:
     /// Assumes that the source can take every value of its type.
     CastOracle(VarnexClientInterface* aClient, fxpDataTypeProp const& aSource, fxpDataTypeProp const& aDestination,
                fxpModeRounding aRounding, fxpModeOverflow aOverflow);
-    /// Assumes that the source takes only the values of `aSourceRange`.
+    /// Assumes that the source takes only the values of `aSourceRange`. If the range has another type, such as double,
+    /// each end stands for the nearest value of the source.
     CastOracle(VarnexClientInterface* aClient, fxpDataTypeProp const& aSource, fxpDataTypeProp const& aDestination,
                fxpModeRounding aRounding, fxpModeOverflow aOverflow, Range aSourceRange);
     /// The copy starts with an empty cache.
@@ -78,7 +79,8 @@ public:
 
     // What can happen to a value.
 
-    /// Whether the cast can round a value. Indeterminate if the destination is a double, a single or a scaled double.
+    /// Whether the cast can round a value. The net slope is assumed to be exact. Indeterminate if the destination is a
+    /// double, a single or a scaled double.
     ktboost::logic::tribool CanLosePrecision() const;
     /// Whether a rounded value can lie outside the destination. Indeterminate if `isAnyFloatOrSclDbl` holds, and also
     /// if the source range is narrower than its type and `isBinPtCast` does not hold.
