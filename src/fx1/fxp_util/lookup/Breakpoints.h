@@ -1,5 +1,6 @@
 #pragma once
 
+#include "fx1/fxp_util/scalar/fixedCast.h"
 #include "ownNames.h"
 
 #include <ktvarnex/type_basic/fxpScalarOversized.h>
@@ -8,11 +9,11 @@
 
 namespace lookup {
 
-/// Whether a cast between two fixed-point types has to change the slope adjustment or the bias. It rounds such
-/// constants, and would move an input that lies on a breakpoint.
+/// Whether two fixed-point types differ in slope adjustment or bias. A cast between them rounds these constants, so it
+/// can move an input that lies on a breakpoint, and the difference of their stored integers means nothing.
 inline bool differInScaling(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
 {
-    return isFixedPoint(aFirst) && isFixedPoint(aSecond) && !sameSlopeAndBias(aFirst, aSecond);
+    return hasExactValues(aFirst) && hasExactValues(aSecond) && !sameSlopeAndBias(aFirst, aSecond);
 }
 
 /// The breakpoints of one dimension in any type: a vector, or a first point and a spacing.

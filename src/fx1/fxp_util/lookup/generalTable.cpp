@@ -3,13 +3,15 @@
 #include "fx1/fxp_util/lookup/search.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
+#include "mpr/exact/scaledComparison.h"
 
 namespace lookup {
 
 GeneralAxis::GeneralAxis(TableRequest const&, Dimension const& aDimension, LoggedSteps& aSteps)
     : fSteps(aSteps), fIn(aDimension.in), fInType(aDimension.inType()),
       fBreakpoints(aDimension.breakpoints.data, aDimension.breakpoints.array.elementSize, aDimension.last(),
-                   aDimension.breakpointType(), aDimension.breakpointType())
+                   aDimension.breakpointType(), aDimension.breakpointType()),
+      fDiffersInScaling(differInScaling(fInType, fBreakpoints.type()))
 {
 }
 
@@ -21,10 +23,11 @@ bool GeneralAxis::prepare(TableRequest const& aRequest)
     if (fBreakpoints.last > 1 && !fBreakpoints.comparesUncast(fInType) &&
         !fSteps(fToBreakpointType.emplace().prepare(block, type, fInType, FXP_ROUND_FLOOR, FXP_OVERFLOW_SATURATE)))
         return false;
-    if (aRequest.method != Method::nearest) return true;
+    if (aRequest.method != Method::nearest || fDiffersInScaling) return true;
     const int rounding = int(aRequest.choices.rounding);
+    const fxpDataTypeProp distanceType = withoutBias(fInType); // the biases of two values cancel
     return fSteps(fToInputType.emplace().prepare(block, fInType, type, rounding, int(aRequest.choices.overflow))) &&
-           fSteps(fDistance.prepare(block, fInType, fInType, rounding, FXP_OVERFLOW_SATURATE));
+           fSteps(fDistance.prepare(block, distanceType, distanceType, rounding, FXP_OVERFLOW_SATURATE));
 }
 
 int GeneralAxis::compareWith(std::uint64_t aIndex) const
@@ -45,6 +48,14 @@ bool GeneralAxis::search(std::uint64_t& aLow) const
 
 bool GeneralAxis::isNearerToLow(Bracket const& aBracket, bool& aIsNearer) const
 {
+    if (fDiffersInScaling) {
+        // The sum of two stored integers, in half their unit, is the middle between the two breakpoints.
+        fxpDataTypeProp middleType = fBreakpoints.type();
+        --middleType.fixedExponent;
+        const Integer middle = stored(aBracket.low) + stored(aBracket.high);
+        aIsNearer = mpr::compareScaled(storedInput(), fInType, middle, middleType) < 0;
+        return true;
+    }
     fxpScalarOversized low, toHigh, toLow = fInput;
     if (!fSteps(fToInputType->apply(low, fBreakpoints[aBracket.low])) ||
         !fSteps(fToInputType->apply(toHigh, fBreakpoints[aBracket.high])) ||
@@ -60,13 +71,24 @@ bool GeneralAxis::hasWidth(Bracket const& aBracket) const
     return fxp_FAT_ValueCompareSameDT(&low, &high, &fBreakpoints.type()) != 0;
 }
 
+double GeneralAxis::realInput(Bracket const& aBracket) const
+{
+    // Under different scalings the two doubles can have different rounding errors.
+    if (fDiffersInScaling)
+        for (const std::uint64_t index : {aBracket.low, aBracket.high})
+            if (isAt(index)) return real(index);
+    return fhpConvertFat2RwvDbl(&fInput, &fInType);
+}
+
 GeneralStage::GeneralStage(TableRequest const& aRequest, fxpDataTypeProp const& aTableType, Dimension const& aDimension,
                            bool aIsFloating, LoggedSteps& aSteps)
     : fRequest(aRequest), fSteps(aSteps), fOutType(*aRequest.outArray.dataType), fTableType(aTableType),
+      fIsFloating(aIsFloating),
       fIsSingle(isSingleOrHalf(fOutType) && isSingleOrHalf(aTableType) && isSingleOrHalf(aDimension.inType()) &&
                 isSingleOrHalf(aDimension.breakpointType()))
 {
-    if (!aIsFloating)
+    if (!aIsFloating && !differInScaling(aDimension.inType(), aDimension.breakpointType()) &&
+        fOutType.slopeAdjustmentFactor == aTableType.slopeAdjustmentFactor)
         fFixed.emplace(aRequest.block, fOutType, aTableType, aDimension.inType(), aDimension.breakpointType(),
                        aRequest.choices.rounding);
 }
@@ -87,13 +109,16 @@ bool GeneralStage::quantize(Value& aOut, double aValue) const
 bool GeneralStage::interpolate(Value& aOut, Value const& aY0, Value const& aY1, GeneralAxis const& aAxis,
                                Bracket const& aBracket) const
 {
-    if (!fFixed) {
+    const auto computeReal = [&] {
         const auto inPrecision = fIsSingle ? interpolateFloating<float> : interpolateFloating<double>;
-        return quantize(aOut, inPrecision(real(aY0), real(aY1), aAxis.realInput(), aAxis.real(aBracket.low),
+        return quantize(aOut, inPrecision(real(aY0), real(aY1), aAxis.realInput(aBracket), aAxis.real(aBracket.low),
                                           aAxis.real(aBracket.high)));
-    }
+    };
+    if (fIsFloating) return computeReal();
     const Integer y0 = storedInteger(aY0, fTableType), y1 = storedInteger(aY1, fTableType);
     if (y0 == y1) return convert(aOut, aY0);
+    // An input on a breakpoint gives the table value there, without the rounding errors of a calculation in double.
+    if (!fFixed) return aAxis.isAt(aBracket.low) ? convert(aOut, aY0) : computeReal();
 
     Integer start = y0;
     if (!fSteps(fCast.applyUnlimited(start))) return false;

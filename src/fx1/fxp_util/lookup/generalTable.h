@@ -24,7 +24,8 @@ public:
     bool isNearerToLow(Bracket const& aBracket, bool& aIsNearer) const;
     bool hasWidth(Bracket const& aBracket) const;
 
-    double realInput() const { return fhpConvertFat2RwvDbl(&fInput, &fInType); }
+    /// An input at a breakpoint of the bracket has the same double as that breakpoint.
+    double realInput(Bracket const& aBracket) const;
     double real(std::uint64_t aIndex) const { return fBreakpoints.real(aIndex); }
     Integer storedInput() const { return storedInteger(fInput, fInType); }
     Integer stored(std::uint64_t aIndex) const { return storedInteger(fBreakpoints[aIndex], fBreakpoints.type()); }
@@ -36,6 +37,7 @@ private:
     const ArrayView fIn;
     fxpDataTypeProp const& fInType;
     Breakpoints fBreakpoints;
+    const bool fDiffersInScaling;
     fxpScalarOversized fInput = {};
     std::optional<CastPlan> fToBreakpointType, fToInputType;
     SumPlan fDistance;
@@ -67,8 +69,8 @@ private:
     LoggedSteps& fSteps;
     fxpDataTypeProp const &fOutType, &fTableType;
     CastPlan fCast;
-    std::optional<FixedInterpolation> fFixed; ///< none in floating point
-    bool fIsSingle;
+    const bool fIsFloating, fIsSingle;
+    std::optional<FixedInterpolation> fFixed; ///< none if the step computes in double or single
 };
 
 } // namespace lookup

@@ -8,31 +8,29 @@
 namespace lookup {
 
 /// The term (y1 - y0) * (u - x0) / (x1 - x0) of a table lookup in fixed point, in the order that generated code takes:
-/// the product first if 32 bits hold it, otherwise the fraction first. It works on stored integers and binary points,
-/// so slope adjustments and biases take no part. Every step rounds, and none is limited to a range.
+/// the product first if 32 bits hold it, otherwise the fraction first. It works on stored integers and binary points:
+/// the input must share its slope adjustment and bias with the breakpoints, and the table its slope adjustment with the
+/// output. Every step rounds, and none is limited to a range.
 class FixedInterpolation {
 public:
     FixedInterpolation(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOut, fxpDataTypeProp const& aTable,
                        fxpDataTypeProp const& aIn, fxpDataTypeProp const& aBreakpoints, fxpModeRounding aRounding)
         : fRounding(castRounding(aRounding)), fDivisionRounding(divisionRounding(aBlock, aRounding)),
-          fIsTableSigned(isSigned(aTable)), fBreakpointUp(std::int64_t{aBreakpoints.fixedExponent} - aIn.fixedExponent)
+          fIsTableSigned(isSigned(aTable)), fBreakpointUp(std::int64_t{aBreakpoints.fixedExponent} - aIn.fixedExponent),
+          fTableUp(std::int64_t{aTable.fixedExponent} - aOut.fixedExponent)
     {
         constexpr int kShortWord = 32;
         const int tableBits = aTable.wordLength, widthBits = aBreakpoints.wordLength;
         const int productLength = tableBits + std::max(widthBits, aIn.wordLength);
         const int fractionBits = std::max({aOut.wordLength, tableBits, widthBits, aIn.wordLength}) - 1;
-        const std::int64_t tableUp = std::int64_t{aTable.fixedExponent} - aOut.fixedExponent;
-        fIsProductFirst = productLength <= kShortWord && productLength + tableUp - fBreakpointUp <= kShortWord;
-        fQuotientUp = (fIsProductFirst ? tableUp : fractionBits) - fBreakpointUp;
-        fProductUp = tableUp - fractionBits;
+        fIsProductFirst = productLength <= kShortWord && productLength + fTableUp - fBreakpointUp <= kShortWord;
+        fQuotientUp = (fIsProductFirst ? fTableUp : fractionBits) - fBreakpointUp;
+        fProductUp = fTableUp - fractionBits;
 
-        // u - x0 is less than x1 - x0, except that rounding x0 to a coarser input type can add one unit of that type.
         const auto positive = [](std::int64_t aValue) { return std::max<std::int64_t>(aValue, 0); };
-        const bool isInputCoarser = fBreakpointUp < 0;
-        const std::int64_t dividendBits = positive(widthBits + fBreakpointUp) + isInputCoarser + positive(fQuotientUp) +
-                                          (fIsProductFirst ? tableBits + 1 : 0);
-        const std::int64_t productBits =
-            fIsProductFirst ? 0 : tableBits + fractionBits + (isInputCoarser ? 1 - fBreakpointUp : 0);
+        const std::int64_t dividendBits =
+            positive(widthBits + fBreakpointUp) + positive(fQuotientUp) + (fIsProductFirst ? tableBits + 1 : 0);
+        const std::int64_t productBits = fIsProductFirst ? 0 : tableBits + fractionBits;
         fBits = std::max({dividendBits, widthBits + positive(-fQuotientUp), productBits + positive(fProductUp + 1)});
     }
 
@@ -46,6 +44,9 @@ public:
         // Where an unsigned table falls, the magnitude of the term is rounded and then negated.
         const Int sign = 1 - 2 * int(!fIsTableSigned & (aY1 < aY0));
         const Int rise = (aY1 - aY0) * sign, run = aU - mpr::rescale(aX0, fBreakpointUp, fRounding), width = aX1 - aX0;
+        // Rounding x0 down to the grid of a coarser input can make u - x0 longer than x1 - x0, which is its limit.
+        if (fBreakpointUp < 0 && run >= mpr::rescale(width, fBreakpointUp, FXP_ROUND_CEIL))
+            return mpr::rescale(rise, fTableUp, fIsProductFirst ? fDivisionRounding : fRounding) * sign;
         const Int quotient = scaledQuotient(fIsProductFirst ? rise * run : run, width, fQuotientUp, fDivisionRounding);
         return (fIsProductFirst ? quotient : mpr::rescale(rise * quotient, fProductUp, fRounding)) * sign;
     }
@@ -53,7 +54,7 @@ public:
 private:
     fxpModeRounding fRounding, fDivisionRounding;
     bool fIsTableSigned, fIsProductFirst;
-    std::int64_t fBreakpointUp, fQuotientUp, fProductUp; ///< the powers of two that bring each step to its grid
+    std::int64_t fBreakpointUp, fTableUp, fQuotientUp, fProductUp; ///< powers of two that bring each step to its grid
     std::int64_t fBits;
 };
 

@@ -94,7 +94,7 @@ public:
         return !fFormat.isDouble() || fBreakpoints[aBracket.low] != fBreakpoints[aBracket.high];
     }
 
-    double realInput() const { return fInput; }
+    double realInput(Bracket const&) const { return fInput; }
     double real(std::uint64_t aIndex) const { return fBreakpoints[aIndex]; }
     std::int64_t storedInput() const { return fStored; }
     std::int64_t stored(std::uint64_t aIndex) const { return fBreakpoints.stored(aIndex); }
@@ -170,7 +170,7 @@ public:
     bool quantize(double& aOut, double aValue) const { return quantize(aOut, aValue, fRounding); }
     bool interpolate(double& aOut, double aY0, double aY1, PlainAxis const& aAxis, Bracket const& aBracket) const
     {
-        return quantize(aOut, interpolateFloating<double>(aY0, aY1, aAxis.realInput(), aAxis.real(aBracket.low),
+        return quantize(aOut, interpolateFloating<double>(aY0, aY1, aAxis.realInput(aBracket), aAxis.real(aBracket.low),
                                                           aAxis.real(aBracket.high)));
     }
 

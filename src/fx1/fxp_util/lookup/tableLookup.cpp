@@ -118,7 +118,7 @@ private:
         const auto along = [&](std::size_t aDimension, double aY0, double aY1) {
             Axis const& axis = fAxes[aDimension];
             const double x0 = axis.real(fBrackets[aDimension].low), x1 = axis.real(fBrackets[aDimension].high);
-            return (aY1 - aY0) * (x0 == x1 ? 0.0 : (axis.realInput() - x0) / (x1 - x0)) + aY0;
+            return (aY1 - aY0) * (x0 == x1 ? 0.0 : (axis.realInput(fBrackets[aDimension]) - x0) / (x1 - x0)) + aY0;
         };
         Stage const& stage = fStages[kColumns];
         const auto alongColumns = [&](std::uint64_t aRow) {

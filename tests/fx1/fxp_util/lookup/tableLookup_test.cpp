@@ -2,8 +2,8 @@
 
 #include "fx1/fxp_util/blockClients.h"
 #include "fx1/fxp_util/castClient.h"
-#include "fx1/fxp_util/lookup/randomTables.h"
-#include "fx1/fxp_util/valueArray.h"
+#include "fx1/fxp_util/lookup/tableCall.h"
+#include "fx1/fxp_util/scalar/fatQueries.h"
 
 #include <ktplatform/dataManager.h>
 #include <ktvarnex/client/instrumentation.h>
@@ -19,71 +19,8 @@ using namespace lookupTest;
 
 namespace {
 
-enum Rule { below, above, nearest, interp, extrap };
-constexpr Lookup1D* kLookups1D[] = {fxpLook1DBelow, fxpLook1DAbove, fxpLook1DNearest, fxpLook1DInterp,
-                                    fxpLook1DInterpExtrap};
-constexpr Lookup2D* kLookups2D[] = {fxpLook2DBelow, fxpLook2DAbove, fxpLook2DNearest, fxpLook2DInterp,
-                                    fxpLook2DInterpExtrap};
-constexpr char const* kRuleNames[] = {"Below", "Above", "Nearest", "Interp", "InterpExtrap"};
-
-constexpr fxpOperationChoices kFloorWrap = {FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP, 2};
 constexpr fxpOperationChoices kFloorSaturate = {FXP_ROUND_FLOOR, FXP_OVERFLOW_SATURATE, 2};
-constexpr double kUntouched = 77;
 using Counts = std::pair<unsigned, unsigned>;
-
-/// A lookup in real-world values. It has two dimensions when it has column breakpoints.
-struct TableCall {
-    fxpDataTypeProp inType = kDoubleType, pointType = inType, tableType = inType, outType = tableType;
-    fxpDataTypeProp columnInType = inType, columnType = pointType;
-    Values points = {0, 10, 20}, columns = {}, table = {10, 30, 20}, inputs = {}, columnInputs = {};
-    bool isComplex = false;
-    std::size_t outCount = std::max(inputs.size(), columnInputs.size());
-    fxpOperationChoices choices = kFloorWrap;
-
-    std::string text() const
-    {
-        return textOf(inType) + " among " + textOf(pointType) + ", " + textOf(columnInType) + " among " +
-               textOf(columnType) + ", " + textOf(tableType) + " into " + textOf(outType) + ", modes " +
-               std::to_string(choices.rounding) + std::to_string(choices.overflow) + testing::PrintToString(points) +
-               testing::PrintToString(columns) + testing::PrintToString(table) + testing::PrintToString(inputs);
-    }
-};
-
-struct TableArrays {
-    explicit TableArrays(TableCall const& aCall)
-        : call(aCall), out(aCall.outType, Values(aCall.outCount * (1 + aCall.isComplex), kUntouched), aCall.isComplex),
-          in(aCall.inType, aCall.inputs), columnIn(aCall.columnInType, aCall.columnInputs),
-          points(aCall.pointType, aCall.points), columns(aCall.columnType, aCall.columns),
-          table(aCall.tableType, aCall.table, aCall.isComplex)
-    {
-        table.fTag.numRows = aCall.points.size();
-        table.fTag.numColumns = aCall.columns.size();
-    }
-    /// The ID of the message that stopped the lookup, if any.
-    std::string run(int aRule, fxpBlockProperties* aBlock)
-    {
-        tssvDiagnosticImpl* diagnostic =
-            call.columns.empty()
-                ? kLookups1D[aRule](aBlock, out.data(), &out.fTag, in.data(), &in.fTag, points.data(), &points.fTag,
-                                    table.data(), &table.fTag, &call.choices)
-                : kLookups2D[aRule](aBlock, out.data(), &out.fTag, in.data(), &in.fTag, columnIn.data(), &columnIn.fTag,
-                                    points.data(), &points.fTag, columns.data(), &columns.fTag, table.data(),
-                                    &table.fTag, &call.choices);
-        const std::string id = diagnostic != nullptr ? diagnostic->fMessage.fId : "";
-        tssvDiscardDiagnostic(diagnostic);
-        return id;
-    }
-
-    const TableCall call;
-    ValueArray out, in, columnIn, points, columns, table;
-};
-
-Values lookUp(int aRule, TableCall const& aCall, fxpBlockProperties* aBlock = nullptr)
-{
-    TableArrays arrays(aCall);
-    EXPECT_EQ(arrays.run(aRule, aBlock), "");
-    return withoutNaN(arrays.out.values());
-}
 
 /// A block that logs values keeps a lookup off the plain loops.
 void chooseRoad(CastBlock& aBlock, bool aIsGeneral) { aBlock.client->getFxpLogs()->logMode = aIsGeneral; }
@@ -127,6 +64,25 @@ const TableCase kTableCases[] = {
     {"singles", interp, {.inType = kSingleType, .points = {0, 3}, .table = {0, 5}, .inputs = {1}}, {1.0F / 3.0F * 5.0F}},
     {"singles into a double", interp, {.inType = kSingleType, .outType = kDoubleType, .points = {0, 3}, .table = {0, 5}, .inputs = {1}}, {1.0 / 3 * 5}},
     {"a double between singles", below, {.pointType = kSingleType, .inputs = {10 - 1e-9}}, {10}},
+
+    {"an input on a breakpoint of another slope", below,
+     {.inType = s(16, -4, 1.6), .pointType = s(16), .points = {10, 20, 30, 40}, .table = {1, 2, 3, 4}, .inputs = {20, 29.9, 30}}, {2, 2, 3}},
+    {"a boolean on such a breakpoint", below,
+     {.inType = kBooleanType, .pointType = s(16, -8, 1.2512218963831867, -5), .tableType = s(16), .points = {0, 1, 2}, .table = {1, 2, 3}, .inputs = {1}}, {1}},
+    {"a bias cancels in a distance", nearest,
+     {.inType = u(8, 0, 1.0, 100.0), .tableType = s(8), .points = {100, 120, 140}, .table = {1, 2, 3}, .inputs = {101, 120, 129, 130}}, {1, 2, 2, 3}},
+    {"distances between different slopes", nearest,
+     {.inType = s(16), .pointType = s(16, -4, 1.6), .tableType = s(8), .points = {10, 20, 30}, .table = {1, 2, 3}, .inputs = {14, 15}}, {1, 2}},
+    {"a converter among binary breakpoints", interp,
+     {.inType = u(12, -11, 1.65), .pointType = s(16, -12), .tableType = s(16), .points = {2, 4}, .table = {0, 100}, .inputs = {3}}, {50}},
+    {"a table and an output of different slopes", interp,
+     {.inType = s(16), .tableType = s(16, 0, 1.5), .outType = s(16), .points = {0, 10}, .table = {0, 150}, .inputs = {5}}, {75}},
+    {"no calculation where one table value counts", interp,
+     {.inType = s(16), .pointType = s(16, -4, 1.6), .tableType = u(16, -7, 1.28, -273.15), .points = {0, 10, 20}, .table = {-272, -272, -100}, .inputs = {5, 10}}, {-272, -272}},
+    {"the first breakpoint of another bias", extrap,
+     {.inType = u(16, -7, 1.28, -273.15), .pointType = s(16), .tableType = s(16), .points = {20, 30}, .table = {100, 50}, .inputs = {20}}, {100}},
+    {"an input coarser than its breakpoints", interp,
+     {.inType = u(8), .pointType = u(8, -2), .tableType = u(8), .points = {0.75, 1.25}, .table = {100, 200}, .inputs = {1}}, {200}},
 
     {"2-D below", below, {.points = {0, 10}, .columns = {0, 1, 3}, .table = kTwoByThree, .inputs = {10, 9}, .columnInputs = {3, 2}}, {170, 10}},
     {"2-D above", above, {.points = {0, 10}, .columns = {0, 1, 3}, .table = kTwoByThree, .inputs = {0, 1}, .columnInputs = {2, 1}}, {30, 110}},
@@ -288,7 +244,8 @@ struct Step {
         Wide sum = round(aY0, one, out.fixedExponent);
         if (aX0 != aX1) {
             const int sign = aY1 < aY0 && !isSigned(table) ? -1 : 1;
-            const Wide rise = (aY1 - aY0) * sign, run = aU - round(aX0, one, in.fixedExponent), width = aX1 - aX0;
+            const Wide rise = (aY1 - aY0) * sign, width = aX1 - aX0;
+            const Wide run = std::min<Wide>(aU - round(aX0, one, in.fixedExponent), width);
             sum += sign * (isProductFirst()
                                ? round(rise * run, width * one, out.fixedExponent)
                                : round(rise * round(run, width, 1 - fractionLength()), one * one, out.fixedExponent));
@@ -304,18 +261,20 @@ struct Step {
                                       fxpScalarOversized aU, fxpScalarOversized aX0, fxpScalarOversized aX1) const
     {
         const int r = choices.rounding, v = choices.overflow;
-        const fxpDataTypeProp o = toBinaryPoint(out), y = toBinaryPoint(table), i = toBinaryPoint(in);
-        const fxpDataTypeProp x = toBinaryPoint(points), f = u(fractionLength(), 1 - fractionLength());
-        const fxpDataTypeProp p =
-            makeFixedPoint(isSigned(i) || isSigned(y), productLength(), i.fixedExponent + y.fixedExponent);
+        const fxpDataTypeProp o = toBinaryPoint(out), y = toBinaryPoint(table), x = toBinaryPoint(points);
+        const fxpDataTypeProp f = u(fractionLength(), 1 - fractionLength());
+        fxpDataTypeProp i = toBinaryPoint(in);
         fxpScalarOversized result, first, term;
         fhpFsoConvertFat2Fat(aBlock, &result, &out, aY0, &table, r, v);
         const bool falls = fxp_FAT_ValueCompareSameDT(&aY1, &aY0, &y) < 0 && !isSigned(y);
         if (falls) std::swap(aY0, aY1);
         fhpFsoAccumNeg(aBlock, &aX1, &x, aX0, &x, r, v);
         fhpFsoAccumNeg(aBlock, &aU, &i, aX0, &x, r, v);
+        if (fxp_FAT_ValueCompareAnyDT(&aU, &i, &aX1, &x) > 0) aU = aX1, i = x;
         fhpFsoAccumNeg(aBlock, &aY1, &y, aY0, &y, r, v);
         if (isProductFirst()) {
+            const fxpDataTypeProp p =
+                makeFixedPoint(isSigned(i) || isSigned(y), productLength(), i.fixedExponent + y.fixedExponent);
             fhpFsoMultiply(aBlock, &first, &p, aY1, &y, aU, &i, r, v);
             fhpFsoDivide(aBlock, &term, &o, first, &p, aX1, &x, r, v);
         } else {
@@ -396,10 +355,10 @@ TEST(TableLookup, InterpolatesAsTheLimitedStepsWhereNoneOverflows)
         block.client->method = FxpUseDivisionForNetSlopeComputation(random.between(0, 1));
         TableCall call = randomCall(
             random, [&] { return random.word(round % 2 == 0 ? 64 : 16); }, false);
-        for (fxpDataTypeProp* const type : {&call.tableType, &call.outType}) {
-            if (random.oneIn(3)) type->slopeAdjustmentFactor = random.between(11, 19) / 10.0;
+        if (random.oneIn(2))
+            call.tableType.slopeAdjustmentFactor = call.outType.slopeAdjustmentFactor = random.between(11, 19) / 10.0;
+        for (fxpDataTypeProp* const type : {&call.tableType, &call.outType})
             if (random.oneIn(3)) type->bias = random.between(-50, 50) / 3.0;
-        }
         TableArrays arrays(call);
         arrays.run(interp, &block);
         const Step step = {call.outType, call.tableType, call.inType, call.pointType, call.choices};
