@@ -114,8 +114,11 @@ bool isWordLengthGoodforRadix::operator()(unsigned int aWordLength)
 {
     if (aWordLength <= unsigned(isSigned(fRadixType))) return false;
     fRadixType.wordLength = int(aWordLength);
+    // A range beyond the doubles is taken from the word, with one more bit for the slope adjustment.
     fRadixType.fixedExponent =
-        std::max(fxpBestPrecisionExponent(fHigh, &fRadixType), fxpBestPrecisionExponent(fLow, &fRadixType));
+        std::isfinite(fLow) && std::isfinite(fHigh)
+            ? std::max(fxpBestPrecisionExponent(fHigh, &fRadixType), fxpBestPrecisionExponent(fLow, &fRadixType))
+            : int(magnitudeTop(fFullType) + 1 - magnitudeBits(fRadixType));
     if (!holdsRange()) ++fRadixType.fixedExponent;
     fHeldSlope = quantize(fSlope, fRadixType, FXP_ROUND_NEAR);
     fHeldBias = quantize(fBias, fRadixType, FXP_ROUND_NEAR);

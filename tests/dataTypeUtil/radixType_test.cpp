@@ -44,6 +44,9 @@ const RadixCase kRadixCases[] = {
      makeFixedPoint(false, 95, -55)},
     {makeFixedPoint(false, 8, 0, 1 + 0x1p-20), makeFixedPoint(false, 8), makeFixedPoint(false, 8),
      makeFixedPoint(false, 8), true},
+    // The largest value is beyond the doubles.
+    {makeFixedPoint(false, 16, 1010, 1.0, 3), makeFixedPoint(false, 32, 1010), makeFixedPoint(false, 32, 1010),
+     makeFixedPoint(false, 17, 1010)},
 };
 
 TEST(RadixType, FollowsTheTarget)

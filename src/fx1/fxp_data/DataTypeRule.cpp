@@ -4,6 +4,7 @@
 #include "dataTypeUtil/promotionSteps.h"
 #include "dataTypeUtil/selectionSteps.h"
 #include "fx1/fxp_data/raise.h"
+#include "mpr/exact/ExactValue.h"
 #include "ownNames.h"
 #include "util/exactMath.h"
 
@@ -58,14 +59,16 @@ void DataTypeRule::uminus(DataType const& aInType, DataType const& aOutType, Dat
         aBetween = currentTargetIntT();
         return;
     }
-    fxpDataTypeProp between = in;
+    // A biased value can have another sign than its stored integer, so that integer needs a signed type.
+    fxpDataTypeProp between = in.bias == 0.0 ? in : limitedToMaxBits(mpr::getNegationType(in));
     if (hardware().isHWDeviceTypeMicropcessor()) {
         HWIntegerWordLengths& model = *hardware().getHWIntegerWordlengths();
-        if (model.isMultiWord(unsigned(in.wordLength))) {
-            between = aInType.container(fBlock.get()).getFxpDataTypeProp();
+        const int length = between.wordLength;
+        if (model.isMultiWord(unsigned(length))) {
+            between = DataType(between).container(fBlock.get()).getFxpDataTypeProp();
         } else {
-            between.wordLength = int(model.getContainerWordLength(unsigned(in.wordLength), HW_CONTAINER_FROM_INT));
-            if (between.wordLength > in.wordLength) between.isSigned = 1;
+            between.wordLength = int(model.getContainerWordLength(unsigned(length), HW_CONTAINER_FROM_INT));
+            if (between.wordLength > length) between.isSigned = 1;
         }
     }
     between.bias = 0.0;

@@ -232,6 +232,34 @@ DataValue DataValue::minus(DataType const& aType, DataValue const& aOther, MathC
     });
 }
 
+/// Negates a fixed-point value that has a bias: computes the real-world result exactly and rounds it once.
+static DataValue negateBiased(fxpBlockProperties* aBlock, DataValue const& aValue, DataType const& aType,
+                              MathMode const& aMode)
+{
+    fxpDataTypeProp const& out = storable(aType);
+    if (isBoolean(out)) return cast(aBlock, aValue, aType, aMode); // a number and its negation are equally true
+
+    // A decimal slope or bias is only a rounded double, so the exact result may lie a trace beside the stored integer
+    // that is meant. No rounding mode may turn that into a whole unit. `fitsIn` allows for the trace: the output type
+    // holds the negation if the type with the opposite bias holds the operand.
+    const fxpDataTypeProp mirrored =
+        makeFixedPoint(true, FXP_MAX_BITS, out.fixedExponent, out.slopeAdjustmentFactor, -out.bias);
+    const fxpModeRounding rounding = aValue.fitsIn(mirrored, nullptr) ? FXP_ROUND_NEAR : castRounding(aMode.rounding);
+
+    // A division tests for overflow before it rounds. Two more bits leave that test to `fit`.
+    const fxpDataTypeProp roomy =
+        makeFixedPoint(true, out.wordLength + 2, out.fixedExponent, out.slopeAdjustmentFactor, out.bias);
+    const fxpModeOverflow overflow = fxpModeOverflow(aMode.overflow);
+    const mpr::Quotient negated =
+        mpr::divideIntoScaled(exactValue(aValue.getFatVal(), aValue.getDataType().getFxpDataTypeProp()),
+                              mpr::exactFloat(-1.0), roomy, rounding, overflow, true);
+    const auto [stored, event] = mpr::fit(negated.value, out, overflow);
+    raiseIfStopped(reportEvent(aBlock, event == mpr::Event::none ? negated.event : event));
+    DataStorage storage;
+    storeBits(storage, out, Uint128(stored.lowBits128()));
+    return {aType, storage};
+}
+
 DataValue DataValue::uminus(DataType const& aType, MathControl& aControl) const
 {
     DataType in, between, out;
@@ -240,6 +268,7 @@ DataValue DataValue::uminus(DataType const& aType, MathControl& aControl) const
         if (type->wordLength() > FXP_MAX_BITS) raise<IntermediateDTExceedLimitation>();
 
     return reported(aControl, [&](fxpBlockProperties* aBlock, MathMode const& aMode) {
+        if (fType.bias() != 0.0 && between.isTrueFixpt()) return negateBiased(aBlock, *this, aType, aMode);
         DataValue negated(between, {});
         const bool givesZero = between.isTrueFixpt() && !negated.isSigned() && aMode.overflow == FXP_OVERFLOW_SATURATE;
         if (!givesZero) negated = cast(aBlock, {in, fStorage}, between, aMode);
@@ -255,7 +284,8 @@ DataValue DataValue::abs(MathControl& aControl) const
         return *this;
     }
     fxpDataTypeProp type = record();
-    type.isSigned = 0;
+    // The unsigned form begins at the bias. If that is more than one unit, the smallest magnitudes lie below it.
+    if (!isFixedPoint(type) || type.bias <= totalSlope(type)) type.isSigned = 0;
     return uminus(type, aControl);
 }
 

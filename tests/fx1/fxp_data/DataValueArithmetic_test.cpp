@@ -10,6 +10,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 #include <limits>
 #include <random>
@@ -258,8 +259,8 @@ TEST(DataValueArithmetic, NegatesOnTheTarget)
         {"int has room for it", true, valueOf(s(8), -128), into(u(8), kSaturate, 128, "")},
         {"int has room, the output hasn't", true, valueOf(s(8), -128), into(s(8), kSaturate, 127, "s")},
         {"an unsigned value in int", true, valueOf(u(8), 5), into(s(16), kSaturate, -5, "")},
-        {"a bias that the unsigned type never sees", false, valueOf(biased(u(8), -40), 5),
-         into(DataType::booleanT(), kSaturate, 0, "")},
+        {"any number but zero is true", false, valueOf(biased(u(8), -40), 5),
+         into(DataType::booleanT(), kSaturate, 1, "")},
         {"an unsigned value without int", false, valueOf(u(8), 5), into(u(8), kSaturate, 0, "")},
         {"an unsigned value wraps", false, valueOf(u(8), 5), into(u(8), kWrap, 251, "o")},
         {"a bias changes its sign, too", false, valueOf(biased(s(8), 3), 4), into(biased(s(8), -3), kSaturate, -7, "")},
@@ -271,6 +272,58 @@ TEST(DataValueArithmetic, NegatesOnTheTarget)
         SCOPED_TRACE(test.name);
         test.out.check(test.isMicro ? &micro : nullptr,
                        [&](MathControl& aControl) { return test.value.uminus(test.out.type, aControl); });
+    }
+}
+
+// All numbers are counted in tenths here, so the expected values don't know that a double can't hold 0.1.
+TEST(DataValueArithmetic, NegatesTheRealWorldValueOfABiasedType)
+{
+    struct Tenths {
+        bool isSigned;
+        int wordLength, slope, bias;
+        DataType type() const { return DataType::fixptT(isSigned, wordLength, slope / 10.0, bias / 10.0); }
+    };
+    const struct {
+        Tenths in, out;
+    } cases[] = {{{false, 8, 10, -400}, {true, 16, 10, 0}},  {{false, 8, 10, -400}, {false, 8, 10, -400}},
+                 {{true, 8, 10, 1000}, {true, 8, 10, 1000}}, {{false, 8, 1, -40}, {false, 8, 1, -40}},
+                 {{true, 8, 1, -2731}, {false, 12, 3, 7}},   {{false, 8, 3, 50}, {true, 6, 7, -100}},
+                 {{false, 8, 1, -100}, {false, 8, 1, 0}}};
+    for (auto const& [in, out] : cases)
+        for (int mode = 0; mode < 14; ++mode)
+            for (int bits = 0; bits < 256; ++bits) {
+                const int tenths = in.slope * Range(in.type().getFxpDataTypeProp()).wrap(bits) + in.bias;
+                const int nearby = int(rounded(double(-tenths - out.bias) / out.slope, mode / 2));
+                const Range range(out.type().getFxpDataTypeProp());
+                const bool fits = nearby >= range.min && nearby <= range.max, wraps = mode % 2 == kWrap;
+                Letters logger;
+                MathControl control(nullptr, MathMode(mode / 2, mode % 2), &logger);
+                const DataValue negated = valueOf(in.type(), bits).uminus(out.type(), control);
+                ASSERT_EQ(int(stored(negated)), wraps ? range.wrap(nearby) : std::clamp(nearby, range.min, range.max))
+                    << tenths << " tenths into slope " << out.slope << ", bias " << out.bias << ", mode " << mode;
+                ASSERT_EQ(logger.text, fits ? "" : wraps ? "o" : "s") << tenths << " tenths, mode " << mode;
+            }
+}
+
+TEST(DataValueArithmetic, FindsTheMagnitudeOfABiasedValue)
+{
+    const struct {
+        DataType type;
+        int stored, expected;
+        bool isSigned;
+    } cases[] = {
+        {biased(u(8), -40), 30, 10, false},
+        {biased(s(8), -40), -128, 168, false},
+        {biased(s(16), 100), -110, 10, true}, // the unsigned form begins at 100
+        {biased(s(16), 1), -11, 10, false},
+    };
+    for (auto const& [type, value, expected, isSigned] : cases) {
+        Letters logger;
+        MathControl control(nullptr, kFloorSaturate, &logger);
+        const DataValue magnitude = valueOf(type, value).abs(control);
+        EXPECT_EQ(magnitude.toDouble(), expected);
+        EXPECT_EQ(magnitude.isSigned(), isSigned) << expected;
+        EXPECT_EQ(logger.text, "") << expected;
     }
 }
 

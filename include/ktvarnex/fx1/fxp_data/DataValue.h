@@ -132,9 +132,11 @@ public:
     DataValue multiplyBy(DataType const& aType, DataValue const& aOther, MathControl& aControl) const;
     DataValue divideBy(DataType const& aType, DataValue const& aOther, MathControl& aControl) const;
     /// A negation in an unsigned type under saturate gives 0 and no event, whatever the output type, as generated code
-    /// does. An unsigned value is negated in its own type unless the target widens it to a signed int.
+    /// does. An unsigned value is negated in its own type unless the target widens it to a signed int. A value with a
+    /// bias is negated exactly and rounded once, on every target.
     DataValue uminus(DataType const& aType, MathControl& aControl) const;
-    /// The magnitude of a negative value gets the unsigned form of its type; any other value is returned unchanged.
+    /// The magnitude of a negative value gets the unsigned form of its type; any other value is returned unchanged. The
+    /// type stays signed where a positive bias lifts the unsigned form above the small magnitudes.
     DataValue abs(MathControl& aControl) const;
 
     /// Returns 1, 0 or -1 when this value is greater than, equal to or less than the other, 2 when either is NaN, and

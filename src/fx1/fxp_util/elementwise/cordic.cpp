@@ -141,7 +141,11 @@ void fxpCordicSinCos(fxpBlockProperties* aBlock, fxpBlockProperties* aCosineBloc
     Input angles(aAngles, *aAngleArray);
     fxpScalarOversized gain;
     fhpReformatThin2Fat(&gain, aTableType, aGain);
-    if (holdsStoredInteger(call.outType)) storeBits(gain, call.outType, loadBits(gain));
+    if (isFloating(*aTableType) != isFloating(call.outType))
+        throwIfAny(fhpFsoConvertFat2Fat(aBlock, &gain, &call.outType, gain, aTableType, FXP_ROUND_NEAR,
+                                        FXP_OVERFLOW_SATURATE));
+    else if (holdsStoredInteger(call.outType))
+        storeBits(gain, call.outType, loadBits(gain));
 
     const Destination both[] = {
         {true, aMode == kExponential ? imaginaryPartOf(aFirstOut, outArray) : aFirstOut, aBlock},

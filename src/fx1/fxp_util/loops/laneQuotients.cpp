@@ -45,6 +45,17 @@ std::optional<LaneDivision> laneDivision(BinaryOperands const& aOperands)
     return integerDivision(aOperands.block, out, magnitudeBits(first), up, second, aOperands.choices);
 }
 
+/// A purely real or purely imaginary floating dividend gives 0 in the other part, even for a divisor of 0 or NaN.
+void setZeroParts(LaneBatch& aQuotients, Values const& aDividends)
+{
+    for (std::size_t lane = 0; lane < aQuotients.count; ++lane) {
+        if (std::bit_cast<double>(aDividends.imaginary[lane]) == 0.0)
+            aQuotients.imaginary[lane] = 0;
+        else if (std::bit_cast<double>(aDividends.real[lane]) == 0.0)
+            aQuotients.real[lane] = 0;
+    }
+}
+
 } // namespace
 
 FastOutcome divideFast(BinaryOperands const& aOperands, ElementFunction aElement)
@@ -64,19 +75,10 @@ FastOutcome divideFast(BinaryOperands const& aOperands, ElementFunction aElement
         first.load(aBatch, dividends.real, dividends.imaginary);
         aBatch.load(divisors, second.real);
         aBatch.divide(aBatch.real, dividends.real, divisors, *division);
+        if (first.isComplex()) aBatch.divide(aBatch.imaginary, dividends.imaginary, divisors, *division);
+        if (first.isComplex() && division->range.isFloating()) setZeroParts(aBatch, dividends);
         aBatch.log(aBatch.real, *outArray.loggingDataType);
-        if (!first.isComplex()) return;
-        aBatch.divide(aBatch.imaginary, dividends.imaginary, divisors, *division);
-        aBatch.log(aBatch.imaginary, *outArray.loggingDataType);
-        if (!division->range.isFloating()) return;
-        // A purely real or purely imaginary floating dividend gives 0 in the other part, even for a divisor of 0 or
-        // NaN.
-        for (std::size_t lane = 0; lane < aBatch.count; ++lane) {
-            if (std::bit_cast<double>(dividends.imaginary[lane]) == 0.0)
-                aBatch.imaginary[lane] = 0;
-            else if (std::bit_cast<double>(dividends.real[lane]) == 0.0)
-                aBatch.real[lane] = 0;
-        }
+        if (first.isComplex()) aBatch.log(aBatch.imaginary, *outArray.loggingDataType);
     };
     return runInStep(aOperands.block, aOperands.out, outArray, first.isComplex(), compute, aElement);
 }

@@ -17,11 +17,14 @@ enum class Job { sine, cosine, both, exponential, noMode, arctangent, polar, cor
 
 struct CordicCall {
     /// The inputs are angles and magnitudes, or y and x. Of `Job::both` the output holds the sines, then the cosines.
+    /// The gain has the output's scaling, or the table's type if only one of the two types is floating.
     CordicCall(Job aJob, Array aFirst, Array aSecond, fxpDataTypeProp const& aTableType,
                fxpDataTypeProp const& aOutType, unsigned aIterations, fxpOperationChoices const& aChoices = kFloor)
         : job(aJob), first(std::move(aFirst)), second(std::move(aSecond)),
           table(holding(aTableType, Values(aIterations))),
-          gain(holding(aOutType, {fxp_cordic_getDblKFactor(int(aIterations))})), choices(aChoices)
+          gain(holding(isFloating(aTableType) == isFloating(aOutType) ? aOutType : aTableType,
+                       {fxp_cordic_getDblKFactor(int(aIterations))})),
+          choices(aChoices)
     {
         const bool isComplex = job == Job::exponential || job >= Job::polar;
         out = holding(aOutType, Values(first.count() * (isComplex || job == Job::both ? 2 : 1), 0.25), isComplex);
@@ -223,20 +226,25 @@ TEST(Cordic, FindsAnglesInThePlainSteps)
 
 TEST(Cordic, ComesCloseInEveryKindOfType)
 {
-    const std::pair<fxpDataTypeProp, double> cases[] = {{s(32, -27), 1e-6},   {s(128, -123), 1e-11},
-                                                        {kDoubleType, 1e-11}, {kSingleType, 1e-5},
-                                                        {kHalfType, 0.03},    {scaledDouble(s(16, -12)), 1e-11}};
-    for (auto const& [type, tolerance] : cases) {
+    const struct {
+        fxpDataTypeProp type, out; ///< of angles, lengths and table; of the results
+        double tolerance;
+    } cases[] = {{s(32, -27), s(32, -27), 1e-6},    {s(128, -123), s(128, -123), 1e-11},
+                 {kDoubleType, kDoubleType, 1e-11}, {kSingleType, kSingleType, 1e-5},
+                 {kHalfType, kHalfType, 0.03},      {scaledDouble(s(16, -12)), scaledDouble(s(16, -12)), 1e-11},
+                 {kDoubleType, s(32, -27), 1e-6},   {s(32, -27), kSingleType, 1e-5},
+                 {kHalfType, s(16, -11), 0.03},     {s(32, -27), scaledDouble(s(16, -12)), 1e-6}};
+    for (auto const& [type, out, tolerance] : cases) {
         const Array angles = holding(type, {0.75, -0.75, 2, -2, 4, -4, 5.5, -5.5, 0}), lengths = holding(type, {3});
         const Values values = valuesOf(angles);
-        const Values unit = CordicCall(Job::exponential, angles, {}, type, type, 40).run().values();
-        const Values points = CordicCall(Job::correctedPolar, angles, lengths, type, type, 40).run().values();
+        const Values unit = CordicCall(Job::exponential, angles, {}, type, out, 40).run().values();
+        const Values points = CordicCall(Job::correctedPolar, angles, lengths, type, out, 40).run().values();
         Values xs, ys;
         for (const double angle : values) xs.push_back(std::cos(angle)), ys.push_back(std::sin(angle));
         const Values found =
-            CordicCall(Job::arctangent, holding(type, ys), holding(type, xs), type, type, 40).run().values();
+            CordicCall(Job::arctangent, holding(type, ys), holding(type, xs), type, out, 40).run().values();
         for (std::size_t index = 0; index < values.size(); ++index) {
-            SCOPED_TRACE(::textOf(type) + ", angle " + std::to_string(values[index]));
+            SCOPED_TRACE(::textOf(type) + " into " + ::textOf(out) + ", angle " + std::to_string(values[index]));
             EXPECT_NEAR(std::hypot(unit[2 * index] - xs[index], unit[2 * index + 1] - ys[index]), 0, tolerance);
             EXPECT_NEAR(std::hypot(points[2 * index] / 3 - xs[index], points[2 * index + 1] / 3 - ys[index]), 0,
                         tolerance);

@@ -272,8 +272,8 @@ private:
             std::memcpy(place, &stored, aArray.partSize());
             if (!isDoubleMode(type) && !isSingleMode(type)) continue;
             constexpr double kInfinity = std::numeric_limits<double>::infinity();
-            const double special = &aArray == &aCall.first ? std::numeric_limits<double>::quiet_NaN() : 1e-310;
-            const double value = isRare ? anyOf({0.0, -0.0, kInfinity, -kInfinity, special, 3e38, 1e-42, 2.5})
+            constexpr double kNan = std::numeric_limits<double>::quiet_NaN();
+            const double value = isRare ? anyOf({0.0, -0.0, kInfinity, -kInfinity, kNan, 1e-310, 3e38, 1e-42, 2.5})
                                         : std::ldexp(double(std::int64_t(bits >> !hasNegatives)), between(-70, -55));
             const float single = float(value);
             std::memcpy(place, isDoubleMode(type) ? static_cast<void const*>(&value) : &single, aArray.partSize());
@@ -540,6 +540,20 @@ TEST(FloatingFastRoads, LogTheFirstOfTwoZerosAsTheMinimum)
     const fxpOperationChoices choices = {FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP, 2};
     EXPECT_EQ(fxpAccumPos(&block, out.data(), &out.fTag, in.data(), &in.fTag, &choices), nullptr);
     EXPECT_EQ(std::bit_cast<std::uint64_t>(block.log().minimum), 0U);
+}
+
+// The imaginary part of 2 / NaN is 0, in the log too.
+TEST(FloatingFastRoads, LogTheZeroThatTheyStoreBesideANaN)
+{
+    TestBlock block;
+    fxpLogStruct_Init(&block, 1, false);
+    ValueArray out(kDoubleType, {1.0, 1.0, 1.0, 1.0}, true), in(kDoubleType, {2.0, 0.0, 2.0, 0.0}, true),
+        nans(kDoubleType, {std::nan(""), std::nan("")});
+    const fxpOperationChoices choices = {FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP, 2};
+    EXPECT_EQ(fxpDivide(&block, out.data(), &out.fTag, in.data(), &in.fTag, nans.data(), &nans.fTag, &choices),
+              nullptr);
+    EXPECT_EQ(out.values()[1], 0.0);
+    EXPECT_EQ(block.log().zeros, 2U);
 }
 
 } // namespace

@@ -103,6 +103,7 @@ const Case kCases[] = {
     {"bias below zero", 0, makeFixedPoint(false, 8), makeFixedPoint(false, 8, 0, 1.0, 100), 90, 246, 1, 0, 1},
     {"128 bits cut the product", 0, kLong, kByte, kTop, 0, 1, 127, 1},
     {"and 8 bits the rest", 0, kLong, kByte, kTop + 1, 0, 2, 127, 1},
+    {"beyond the doubles", 0, makeFixedPoint(false, 16, 1010), makeFixedPoint(true, 8, 0, 1.0, 3), 5, -3, 1, 127, 1},
     {"boolean in", 0, kBooleanType, makeFixedPoint(true, 8, -2), 1, 4, 0, 4, 0},
     {"boolean out, not zero by its bias", 0, makeFixedPoint(true, 8, 0, 1.0, 3), kBooleanType, 0, 1, 0, 1, 0},
     {"boolean out, zero by its bias", 0, makeFixedPoint(true, 8, 0, 1.0, 3), kBooleanType, -3, 0, 0, 0, 0},

@@ -15,6 +15,8 @@
 ///     fxp_cordic_getKFactor(block, 14, gain, &tableType);
 ///     fxpCordicSinCos(block, block, sines, cosines, &out, angles, &in, &tableType, gain, table, &choices, 2, 14);
 ///
+/// If the table and the output are both fixed point, this example needs one scaling for both: see `fxpCordicSinCos`.
+///
 /// Angles are accumulated in the table's type, and the table has one entry for each iteration. Inputs are real, and no
 /// array has a slope or a bias. An input of one element serves all output elements. Every result is logged, in the
 /// output's stored type.
@@ -43,8 +45,11 @@ KTVARNEX_API tssvDiagnosticImpl* fxp_cordic_getLutData(fxpBlockProperties* aBloc
 /// | 2    | both; the cosines are logged to `aCosineBlock`                                                       |
 /// | 3    | cosine + i sine into the first output: two parts an element, whatever the output's complex flag says |
 ///
-/// Any other mode only checks the arrays. The gain is read in the container of the table's type, and its bits are taken
-/// for a value of the output's type without a cast. So it must be quantised with the output's scaling.
+/// Any other mode only checks the arrays.
+///
+/// The gain is one value of the table's type. It is cast if only one of that type and the output's type is floating.
+/// Otherwise its bits are taken for a value of the output's type, so a fixed-point gain must be quantised with the
+/// output's scaling.
 KTVARNEX_API void fxpCordicSinCos(fxpBlockProperties* aBlock, fxpBlockProperties* aCosineBlock, void* aFirstOut,
                                   void* aSecondOut, fxpArrayProp_tag const* aOutArray, void const* aAngles,
                                   fxpArrayProp_tag const* aAngleArray, fxpDataTypeProp const* aTableType,
