@@ -1,5 +1,6 @@
 #include "fx1/fxp_util/lookup/IndexStage.h"
 
+#include "fx1/fxp_util/lookup/TwoPointStep.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "mpr/exact/ExactValue.h"
@@ -15,6 +16,7 @@
 namespace lookup {
 
 static constexpr fxpDataTypeProp kWholeIndexType = makeFixedPoint(false, 32);
+static constexpr fxpDataTypeProp kLongIndexType = makeFixedPoint(true, 64);
 static constexpr fxpOperationChoices kFloorAndWrap = {FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP, 2};
 
 /// An index that is no whole number is recorded as its dimension. Index-only dimension j is recorded as this constant +
@@ -146,7 +148,16 @@ bool IndexStage::convert(Input& aInput, void const* aValue, WorkType const& aWor
 [[gnu::noinline]] bool IndexStage::convertGeneral(Input& aInput, void const* aValue, WorkType const& aWork,
                                                   fxpScalarOversized& aOut, double& aReal)
 {
-    fhpReformatThin2Fat(&aOut, aInput.type, aValue);
+    aOut = readFat(aValue, *aInput.type);
+    // The cast rounds a slope or a bias, which could bring a whole index just below itself.
+    if (aInput.kind != InputInfo::kFraction && hasSlopeOrBias(*aInput.type)) {
+        aReal = std::round(fhpConvertFat2RwvDbl(&aOut, aInput.type));
+        const fxpScalarOversized whole =
+            quantizeToFat(kLongIndexType, aReal, FXP_ROUND_FLOOR, FXP_OVERFLOW_SATURATE).value;
+        if (fxp_FAT_ValueCompareAnyDT(&aOut, aInput.type, &whole, &kLongIndexType) == 0)
+            return fGoesOn(storeRealWorldValue(fRequest.block, aOut, aWork.type, aReal, int(kFloorAndWrap.rounding),
+                                               int(kFloorAndWrap.overflow)));
+    }
     if (!fGoesOn(aInput.cast.apply(aOut))) return false;
     aReal = fhpConvertFat2RwvDbl(&aOut, &aWork.type);
     return true;

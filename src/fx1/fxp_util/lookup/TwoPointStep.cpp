@@ -69,8 +69,20 @@ private:
     }
 };
 
+/// A difference type with a bias is one that holds the values. Their difference has no bias and may be negative, so it
+/// needs a sign and one more bit.
+fxpDataTypeProp withRoomForDifference(fxpDataTypeProp aType)
+{
+    if (isFixedPoint(aType) && aType.bias != 0.0 && aType.wordLength < FXP_MAX_BITS) {
+        aType.isSigned = 1;
+        ++aType.wordLength;
+    }
+    return aType;
+}
+
 /// y0 + f * (y1 - y0) with a result in fixed point. The product is rounded to its own type's grid and then to the
-/// result's, as is y0, but only their sum is limited to a range.
+/// result's, as is y0, but only their sum is limited to a range. Two values have their bias in common: where the
+/// difference type has one, neither the difference nor the product is given any.
 class FixedForm final : public Form {
 public:
     using Form::Form;
@@ -78,14 +90,14 @@ public:
     bool prepare() override
     {
         StepSettings const& s = fSettings;
-        return fGoesOn(fToOperand.prepare(nullptr, s.operandType, s.valueType, fRounding, FXP_OVERFLOW_WRAP)) &&
-               fGoesOn(
-                   fDifference.prepare(nullptr, s.differenceType, s.differenceType, fRounding, FXP_OVERFLOW_WRAP)) &&
-               fGoesOn(fProduct.prepare(s.intermediateBlock, s.productType, s.fractionType, s.differenceType, fRounding,
+        return fGoesOn(fToOperand.prepare(nullptr, withRoomForDifference(s.operandType), s.valueType, fRounding,
+                                          FXP_OVERFLOW_WRAP)) &&
+               fGoesOn(fDifference.prepare(nullptr, fDifferenceType, fDifferenceType, fRounding, FXP_OVERFLOW_WRAP)) &&
+               fGoesOn(fProduct.prepare(s.intermediateBlock, fProductType, s.fractionType, fDifferenceType, fRounding,
                                         fOverflow)) &&
                fGoesOn(fToResult.prepare(s.block, s.resultType, s.valueType, fRounding, fOverflow)) &&
-               fGoesOn(fToTerm.prepare(s.intermediateBlock, withoutBias(s.resultType), s.productType, fRounding,
-                                       fOverflow));
+               fGoesOn(
+                   fToTerm.prepare(s.intermediateBlock, withoutBias(s.resultType), fProductType, fRounding, fOverflow));
     }
 
     bool apply(fxpScalarOversized& aOut, fxpScalarOversized const& aFraction, fxpScalarOversized aY0,
@@ -118,7 +130,7 @@ private:
     /// Logs the product, and gives it in units of the result.
     bool multiply(Integer& aTerm, fxpScalarOversized const& aFraction, fxpScalarOversized const& aDifference) const
     {
-        fxpDataTypeProp const& type = fSettings.productType;
+        fxpDataTypeProp const& type = fProductType;
         if (isFloating(type)) {
             fxpScalarOversized product;
             if (!fGoesOn(fProduct.apply(product, aFraction, aDifference))) return false;
@@ -131,6 +143,9 @@ private:
         return fGoesOn(fToTerm.applyUnlimited(aTerm));
     }
 
+    const fxpDataTypeProp fDifferenceType = withoutBias(withRoomForDifference(fSettings.differenceType));
+    const fxpDataTypeProp fProductType =
+        fSettings.differenceType.bias != 0.0 ? withoutBias(fSettings.productType) : fSettings.productType;
     CastPlan fToOperand, fToResult, fToTerm;
     SumPlan fDifference;
     ProductPlan fProduct{ProductPlan::Operation::multiply};
@@ -158,77 +173,129 @@ bool canRescale(StepSettings const& aSettings)
            (isBinaryPoint(type) && holds(aSettings.valueType.slopeAdjustmentFactor) && holds(aSettings.valueType.bias));
 }
 
-/// (1 - f) * y0 + f * y1. Both products and their sum wrap or saturate, and nothing is logged.
-class WeightedForm final : public Form {
+/// (1 - f) * y0 + f * y1. Nothing is logged.
+class WeightedForm : public Form {
 public:
     using Form::Form;
 
-    bool prepare() override
+protected:
+    /// Whether the step computes without the slope adjustment and the bias of the values, and applies them to the sum.
+    bool rescales() const
+    {
+        return hasSlopeOrBias(fSettings.valueType) && isDoubleOrSingle(fSettings.fractionType) && canRescale(fSettings);
+    }
+    bool prepareUpperProduct()
     {
         StepSettings const& s = fSettings;
-        const bool mayRescale = hasSlopeOrBias(s.valueType) && isDoubleOrSingle(s.fractionType);
-        if (mayRescale && canRescale(s)) {
-            fValueType = toBinaryPoint(s.valueType);
-            if (!fRescaling.emplace(s, fGoesOn).prepare()) return false;
-        }
-        // An unsigned type with a positive bias doesn't hold the products, which reach down to 0.
-        if (isFixedPoint(s.resultType) && !isSigned(s.resultType) && s.resultType.bias > 0.0 &&
-            (isFixedPoint(s.fractionType) || mayRescale))
-            fSumType.bias = 0.0;
         if (!hasExactValues(s.fractionType) &&
             !fGoesOn(fComplement.prepare(s.block, s.fractionType, s.fractionType, fRounding, fOverflow)))
             return false;
-        return fGoesOn(fUpperProduct.prepare(s.block, fSumType, s.fractionType, fValueType, fRounding, fOverflow)) &&
-               fGoesOn(fSum.prepare(s.block, fSumType, fSumType, fRounding, fOverflow)) &&
-               fGoesOn(fToResult.prepare(s.block, s.resultType, fSumType, fRounding, fOverflow));
+        return fGoesOn(fUpperProduct.prepare(s.block, fProductType, s.fractionType, fValueType, fRounding, fOverflow));
+    }
+    /// Computes the weight 1 - f, and prepares its product with y0.
+    bool prepareLowerProduct(fxpScalarOversized& aWeight, fxpScalarOversized const& aFraction)
+    {
+        fxpDataTypeProp type = fSettings.fractionType;
+        if (hasExactValues(type)) {
+            const mpr::ExactValue complement = complementOf(aFraction, type);
+            type = complement.type;
+            storeBits(aWeight, type, Uint128(complement.value.lowBits128()));
+        } else if (!fGoesOn(storeRealWorldValue(fSettings.block, aWeight, type, 1.0, fRounding, fOverflow)) ||
+                   !fGoesOn(fComplement.subtract(aWeight, aFraction))) {
+            return false;
+        }
+        // The weight's type changes from value to value only for a very long or a slope-scaled fraction.
+        if (fLowerProduct && sameType(type, fWeightType)) return true;
+        fWeightType = type;
+        return fGoesOn(fLowerProduct.emplace(ProductPlan::Operation::multiply)
+                           .prepare(fSettings.block, fProductType, type, fValueType, fRounding, fOverflow));
+    }
+
+    fxpDataTypeProp fValueType = fSettings.valueType, fProductType = fSettings.resultType, fWeightType = {};
+    SumPlan fComplement;
+    std::optional<ProductPlan> fLowerProduct;
+    ProductPlan fUpperProduct{ProductPlan::Operation::multiply};
+};
+
+class FloatingWeightedForm final : public WeightedForm {
+public:
+    using WeightedForm::WeightedForm;
+
+    bool prepare() override
+    {
+        if (rescales()) {
+            fValueType = toBinaryPoint(fValueType);
+            if (!fRescaling.emplace(fSettings, fGoesOn).prepare()) return false;
+        }
+        return prepareUpperProduct() &&
+               fGoesOn(fSum.prepare(fSettings.block, fProductType, fProductType, fRounding, fOverflow));
     }
 
     bool apply(fxpScalarOversized& aOut, fxpScalarOversized const& aFraction, fxpScalarOversized aY0,
                fxpScalarOversized aY1) override
     {
-        return weighLower(aOut, aFraction, aY0) && fGoesOn(fUpperProduct.apply(aY1, aFraction, aY1)) &&
-               fGoesOn(fSum.add(aOut, aY1)) && (!fRescaling || fRescaling->apply(aOut)) &&
-               fGoesOn(fToResult.apply(aOut, aOut));
+        fxpScalarOversized weight;
+        return prepareLowerProduct(weight, aFraction) && fGoesOn(fLowerProduct->apply(aOut, weight, aY0)) &&
+               fGoesOn(fUpperProduct.apply(aY1, aFraction, aY1)) && fGoesOn(fSum.add(aOut, aY1)) &&
+               (!fRescaling || fRescaling->apply(aOut));
     }
 
 private:
-    /// Computes (1 - f) * y0.
-    bool weighLower(fxpScalarOversized& aOut, fxpScalarOversized const& aFraction, fxpScalarOversized const& aY0)
+    SumPlan fSum;
+    std::optional<Rescaling> fRescaling;
+};
+
+/// The weighted form with a result in fixed point. The products are rounded to the result's grid, but only their sum is
+/// limited to a range.
+class FixedWeightedForm final : public WeightedForm {
+public:
+    using WeightedForm::WeightedForm;
+
+    bool prepare() override
     {
-        fxpScalarOversized weight;
-        fxpDataTypeProp type = fSettings.fractionType;
-        if (hasExactValues(type)) {
-            const mpr::ExactValue complement = complementOf(aFraction, type);
-            type = complement.type;
-            storeBits(weight, type, Uint128(complement.value.lowBits128()));
-        } else if (!fGoesOn(storeRealWorldValue(fSettings.block, weight, type, 1.0, fRounding, fOverflow)) ||
-                   !fGoesOn(fComplement.subtract(weight, aFraction))) {
-            return false;
+        fxpDataTypeProp const &valueType = fSettings.valueType, &resultType = fSettings.resultType;
+        fxpDataTypeProp sumType = resultType;
+        if (rescales()) {
+            fValueType.slopeAdjustmentFactor = 1.0;
+            sumType.slopeAdjustmentFactor = valueType.slopeAdjustmentFactor;
         }
-        // The weight's type changes from value to value only for a very long or a slope-scaled fraction.
-        if (!fLowerProduct || !sameType(type, fWeightType)) {
-            fWeightType = type;
-            if (!fGoesOn(fLowerProduct.emplace(ProductPlan::Operation::multiply)
-                             .prepare(fSettings.block, fSumType, type, fValueType, fRounding, fOverflow)))
-                return false;
-        }
-        return fGoesOn(fLowerProduct->apply(aOut, weight, aY0));
+        // The weights add up to 1, so the bias of the values counts once: the cast of the sum adds it.
+        fValueType.bias = 0.0;
+        // Generated code computes the products without a positive bias of an unsigned type, which wouldn't hold them.
+        if (valueType.bias != 0.0 || (!isSigned(resultType) && resultType.bias > 0.0)) fProductType.bias = 0.0;
+        sumType.bias = valueType.bias + fProductType.bias;
+        return prepareUpperProduct() &&
+               fGoesOn(
+                   fToTerm.prepare(fSettings.block, withoutBias(fProductType), fProductType, fRounding, fOverflow)) &&
+               fGoesOn(fToResult.prepare(fSettings.block, resultType, sumType, fRounding, fOverflow));
     }
 
-    fxpDataTypeProp fValueType = fSettings.valueType, fSumType = fSettings.resultType, fWeightType = {};
-    SumPlan fComplement, fSum;
-    std::optional<ProductPlan> fLowerProduct;
-    ProductPlan fUpperProduct{ProductPlan::Operation::multiply};
-    std::optional<Rescaling> fRescaling;
-    CastPlan fToResult;
+    bool apply(fxpScalarOversized& aOut, fxpScalarOversized const& aFraction, fxpScalarOversized aY0,
+               fxpScalarOversized aY1) override
+    {
+        fxpScalarOversized weight;
+        Integer sum, term;
+        if (!prepareLowerProduct(weight, aFraction) || !fGoesOn(fLowerProduct->applyUnlimited(sum, weight, aY0)) ||
+            !fGoesOn(fUpperProduct.applyUnlimited(term, aFraction, aY1)) || !fGoesOn(fToTerm.applyUnlimited(term)))
+            return false;
+        sum = sum + term;
+        return fGoesOn(fToResult.applyUnlimited(sum)) &&
+               fGoesOn(storeFitted(fSettings.block, aOut, fSettings.resultType, sum, fSettings.choices.overflow));
+    }
+
+private:
+    CastPlan fToTerm, fToResult;
 };
 
 std::unique_ptr<Form> chooseForm(StepSettings const& aSettings, Progress& aGoesOn)
 {
     fxpDataTypeProp const &result = aSettings.resultType, &value = aSettings.valueType;
     fxpDataTypeProp const& fraction = aSettings.fractionType;
-    if (aSettings.isWeighted) return std::make_unique<WeightedForm>(aSettings, aGoesOn);
-    if (!isFloating(result)) return std::make_unique<FixedForm>(aSettings, aGoesOn);
+    if (!isFloating(result)) {
+        if (aSettings.isWeighted) return std::make_unique<FixedWeightedForm>(aSettings, aGoesOn);
+        return std::make_unique<FixedForm>(aSettings, aGoesOn);
+    }
+    if (aSettings.isWeighted) return std::make_unique<FloatingWeightedForm>(aSettings, aGoesOn);
     if (isDoubleOrScaledDouble(result) || (isHalf(result) && !isFloating(value)))
         return std::make_unique<FloatingForm<double, double, double>>(aSettings, aGoesOn);
 

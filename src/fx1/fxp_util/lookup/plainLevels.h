@@ -190,8 +190,8 @@ private:
     {
         Value term;
         if (fIsWeighted)
-            return multiply(aLower, aOne - aFraction, aLower, aStep.valueExponent, fExponent) && holds(aLower) &&
-                   multiply(term, aFraction, aUpper, aStep.valueExponent, fExponent) && holds(term) &&
+            return multiply(aLower, aOne - aFraction, aLower, aStep.valueExponent, fExponent) &&
+                   multiply(term, aFraction, aUpper, aStep.valueExponent, fExponent) &&
                    !__builtin_add_overflow(aLower, term, &aLower) && holds(aLower);
 
         // The processor can't predict whether a table rises or falls, so the direction is a factor and not a branch.

@@ -2,6 +2,7 @@
 
 #include "fx1/fxp_util/arrays/arrayFrame.h"
 #include "fx1/fxp_util/lookup/PlainFormat.h"
+#include "fx1/fxp_util/lookup/TwoPointStep.h"
 #include "fx1/fxp_util/lookup/unlimitedSteps.h"
 #include "fx1/fxp_util/scalar/CastPlan.h"
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
@@ -94,13 +95,13 @@ private:
 
     fxpScalarOversized reduceGeneral(fxpScalarOversized aValue, double aTurns, bool& aIsNegative)
     {
+        // What is left of the angle need not lie on the grid of an input type with a slope adjustment or a bias. In a
+        // biased type even a small angle can have a large stored integer, and a cast multiplies it by a rounded slope.
         fxpDataTypeProp const* type = &fInType;
-        if (aTurns < 0.0 || aTurns >= 1.0) {
-            const double rest = aTurns - std::trunc(aTurns);
-            const QuantizedFat quantized = quantizeToFat(fInType, rest, FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP);
-            // An input type with a bias need not hold what is left of the angle.
-            if (quantized.event != mpr::Event::none) type = &kDoubleType;
-            aValue = quantizeToFat(*type, rest, FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP).value;
+        const bool isBiased = isFixedPoint(fInType) && fInType.bias != 0.0;
+        if (isBiased || aTurns < 0.0 || aTurns >= 1.0) {
+            if (hasSlopeOrBias(fInType)) type = &kDoubleType;
+            aValue = quantizeToFat(*type, aTurns - std::trunc(aTurns), FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP).value;
         }
         CastPlan const* const cast = castFrom(*type);
         fxpScalarOversized angle = {};
@@ -119,6 +120,10 @@ private:
         Integer stored;
         discard(cast->applyUnlimited(stored, aValue));
         stored = stored - fZero;
+        // The cast rounds the angle and the slopes, which can bring an angle of almost one turn beyond the turn. In a
+        // type that is coarser than a turn, all quarters are 0.
+        Integer const& turn = fQuarters->four;
+        if (turn != 0 && (stored > turn || stored < -turn)) stored = stored % turn;
         aIsNegative = fQuarters->mirror(fWave, stored);
         discard(storeFitted(fBlock, angle, fType, stored + fZero, FXP_OVERFLOW_WRAP));
         return angle;

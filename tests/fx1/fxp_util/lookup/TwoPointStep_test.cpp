@@ -35,6 +35,10 @@ TEST(TwoPointStep, LimitsOnlyTheSumOfTheFixedPointForm)
         {u(8), u(8), u(8), kSignedDifference, 100, 90, 0.5, 223, 0}, // the difference wraps silently
         {s(16), u(8), u(16), kUnsignedDifference, 300, 100, 0.5, 200, 0},
         {s(16), u(8), u(16), kUnsignedDifference, 300, 300, 0.5, 255, 1},
+        // A difference has no bias.
+        {u(8, 0, 1, 100), u(8, 0, 1, 100), u(8, 0, 1, 100), kUnsignedDifference, 100, 150, 0.5, 125, 0},
+        {s(8, 0, 1, -40), s(8, 0, 1, -40), s(8, 0, 1, -40), kUnsignedDifference, 80, -160, 0.25, 20, 0},
+        {u(8, 0, 1, -40), u(8, 0, 1, -40), u(8, 0, 1, -40), kSignedDifference, 60, -40, 0.5, 10, 0},
         {kDoubleType, u(8), kDoubleType, kSignedDifference, 300, -100, 0.5, 100, 0},
         {kDoubleType, s(8), kDoubleType, kSignedDifference, 0, -kInfinity, 0.5, -128, 1},
     };
@@ -48,6 +52,28 @@ TEST(TwoPointStep, LimitsOnlyTheSumOfTheFixedPointForm)
                                             .method = method};
             EXPECT_EQ(call.between(y0, y1, fraction, &block), expected) << y0 << " to " << y1;
             EXPECT_EQ(block.heard(), Events(0, saturations)) << y0 << " to " << y1;
+        }
+    }
+}
+
+TEST(TwoPointStep, LimitsOnlyTheSumOfTheWeightedForm)
+{
+    const struct {
+        fxpDataTypeProp type;
+        double y0, y1, fraction, expected;
+        unsigned saturations;
+    } cases[] = {{u(8), 100, 50, 1.5, 25, 0}, // the first weight is negative
+                 {u(8), 50, 250, 1.5, 255, 1},
+                 {s(40, -30), 511, 500, 1.25, 497.25, 0},
+                 {u(8, 0, 1, 100), 300, 320, 0.5, 310, 0},
+                 {s(8, 0, 1, -40), 80, -160, 0.25, 20, 0}};
+    for (auto const& [type, y0, y1, fraction, expected, saturations] : cases) {
+        for (fxpDataTypeProp const& fractionType : {u(16, -8), kDoubleType, kSingleType}) {
+            CastBlock block;
+            const InterpolationCall call = {
+                .tableType = type, .fractionType = fractionType, .interpolation = kInterpWeighted};
+            EXPECT_EQ(call.between(y0, y1, fraction, &block), expected) << textOf(type) << ", " << y0 << " to " << y1;
+            EXPECT_EQ(block.heard(), Events(0, saturations)) << textOf(type) << ", " << y0 << " to " << y1;
         }
     }
 }
@@ -90,7 +116,8 @@ TEST(TwoPointStep, GivesTheRealWorldValueOfAScaledTableInEveryMixOfTypes)
         double y0, y1, middle;
     } weighted[] = {{u(8, 0, 1, 40), u(8, 0, 1, 40), 48, 60, 54}, // both products lie below the bias
                     {s(16, 0, 1.5), s(32), 300, 600, 450},        // the output's type doesn't hold the slope adjustment
-                    {s(16, 2, 1.5), s(16, 2, 1.5), 300, 600, 450}}; // nor does the table's own type
+                    {s(16, 2, 1.5), s(16, 2, 1.5), 300, 600, 450}, // nor does the table's own type
+                    {s(16, 0, 1, -40), s(8), 100, 80, 90}};        // without the bias, the values don't fit the output
     for (auto const& [tableType, out, y0, y1, middle] : weighted)
         for (fxpDataTypeProp const& fraction : {u(8, -7), kDoubleType}) {
             CastBlock block;
@@ -137,11 +164,19 @@ double withLimitedSteps(InterpolationCall const& aCall, double aY0, double aY1, 
 {
     const int rounding = int(aCall.choices.rounding), overflow = int(aCall.choices.overflow);
     const ValueArray table(aCall.tableType, {aY0, aY1}), fraction(aCall.fractionType, {aFraction});
-    fxpDataTypeProp const &type = aCall.difference->logging, &productType = aCall.intermediate->stored;
+    fxpDataTypeProp operandType = aCall.difference->logging, productType = aCall.intermediate->stored;
+    if (operandType.bias != 0.0) {
+        operandType = makeFixedPoint(true, operandType.wordLength + 1, operandType.fixedExponent,
+                                     operandType.slopeAdjustmentFactor, operandType.bias);
+        productType.bias = 0.0;
+    }
+    const fxpDataTypeProp type = withoutBias(operandType);
     const bool falls = aCall.method == kUnsignedDifference && table.values()[1] < table.values()[0];
     fxpScalarOversized difference, subtrahend, product, result;
-    fhpFsoConvertFat2Fat(nullptr, &difference, &type, table.fat(!falls), &aCall.tableType, rounding, FXP_OVERFLOW_WRAP);
-    fhpFsoConvertFat2Fat(nullptr, &subtrahend, &type, table.fat(falls), &aCall.tableType, rounding, FXP_OVERFLOW_WRAP);
+    fhpFsoConvertFat2Fat(nullptr, &difference, &operandType, table.fat(!falls), &aCall.tableType, rounding,
+                         FXP_OVERFLOW_WRAP);
+    fhpFsoConvertFat2Fat(nullptr, &subtrahend, &operandType, table.fat(falls), &aCall.tableType, rounding,
+                         FXP_OVERFLOW_WRAP);
     fhpFsoAccumNeg(nullptr, &difference, &type, subtrahend, &type, rounding, FXP_OVERFLOW_WRAP);
     fhpFsoMultiply(&aBlock, &product, &productType, fraction.fat(0), &aCall.fractionType, difference, &type, rounding,
                    overflow);

@@ -61,6 +61,82 @@ TEST(Interpolation, IsFedByAPrelookupInTheTypesChosenForTheTarget)
     }
 }
 
+/// Inputs, breakpoints and table have the same slope, and the expected results are counted in its steps.
+void expectRealWorldAnswers(double aSlope, double aBias, bool aIsSigned, LookupIntrp aInterpolation, bool aChoosesTypes)
+{
+    const Values points = {0, 60, 61, 101}, inputs = {0, 1, 30, 59, 60, 61, 80, 100, 101};
+    const Values left = aIsSigned ? Values{-60, 60, 55, 10} : Values{0, 255, 200, 1};
+    const Values right = aIsSigned ? Values{-50, -50, 60, 9} : Values{255, 130, 131, 3};
+    const auto real = [&](Values aSteps, double aFrom) {
+        for (double& each : aSteps) each = each * aSlope + aFrom;
+        return aSteps;
+    };
+    CastBlock block;
+    const fxpDataTypeProp type = sensorType(aIsSigned, 8, aSlope, aBias);
+    InterpolationCall call = {
+        .tableType = type, .fractionType = ::u(16, -15), .indexType = ::u(32), .interpolation = aInterpolation};
+    if (aChoosesTypes) {
+        fxpDataTypeProp first;
+        fxpMakeDifferenceType(&block, &type, &call.fractionType, &type, &first, &call.method);
+        call.higherMethod = call.method;
+        call.difference = call.higherDifference = Types{first};
+    }
+    const PrelookupCall prelookup = {.inType = withoutBias(type),
+                                     .fractionType = call.fractionType,
+                                     .points = real(points, 0),
+                                     .staysBelowLast = true};
+    const PrelookupCall::Result found = prelookup.run(real(inputs, 0), &block, &block);
+    Values table = real(left, aBias), upper = real(right, aBias);
+    table.insert(table.end(), upper.begin(), upper.end());
+    const Values results = call.run(table, {{4, found.indices, found.fractions}, {2, {0}, {0.25}}}, &block).values;
+
+    // Each of the two levels rounds down, once in the linear method and twice in the weighted one.
+    const double steps = aInterpolation == kInterpLinear ? 2.01 : 4.01;
+    for (std::size_t index = 0; index < inputs.size(); ++index) {
+        const double input = inputs[index];
+        const std::size_t low = input < 60 ? 0 : input < 61 ? 1 : 2;
+        const double fraction = (input - points[low]) / (points[low + 1] - points[low]);
+        const double expected = std::lerp(std::lerp(left[low], left[low + 1], fraction),
+                                          std::lerp(right[low], right[low + 1], fraction), 0.25);
+        const double result = (results[index] - aBias) / aSlope;
+        const auto [least, most] = std::minmax({left[low], left[low + 1], right[low], right[low + 1]});
+        EXPECT_NEAR(result, expected, steps) << textOf(type) << ", input " << input << ", method " << aInterpolation;
+        if (aInterpolation == kInterpLinear) {
+            EXPECT_GT(result, least - 0.01) << textOf(type) << ", input " << input;
+            EXPECT_LT(result, most + 0.01) << textOf(type) << ", input " << input;
+        }
+    }
+    EXPECT_EQ(block.heard(), std::pair(0U, 0U)) << textOf(type) << ", method " << aInterpolation;
+}
+
+TEST(Interpolation, GivesRealWorldAnswersUnderDecimalSlopesAndBiases)
+{
+    for (const double slope : {0.1, 0.01, 0.05, 1.0 / 360, 5.0 / 1023, 1.0})
+        for (const double bias : {0.0, -40.0, 100.0, -273.15})
+            for (const bool isSigned : {false, true})
+                for (const LookupIntrp interpolation : {kInterpLinear, kInterpWeighted})
+                    for (const bool choosesTypes : {false, true})
+                        expectRealWorldAnswers(slope, bias, isSigned, interpolation, choosesTypes);
+}
+
+TEST(Interpolation, TakesAWholeIndexUnderADecimalSlopeAsItIsMeant)
+{
+    const Values indices = {0, 1, 2, 3}, table = {10, 20, 40, 80};
+    for (fxpDataTypeProp const& type :
+         {sensorType(true, 16, 0.1), sensorType(true, 16, 0.1, -40), sensorType(false, 16, 0.05)})
+        for (const LookupIntrp interpolation : {kInterpLinear, kInterpBelow})
+            for (fxpDataTypeProp const& work : {::u(8), s(32, -8), type}) {
+                CastBlock block;
+                const InterpolationCall call = {.indexType = type,
+                                                .indexWork = work,
+                                                .interpolation = interpolation,
+                                                .convention = kIndexReachesLast};
+                EXPECT_EQ(call.run(table, {{4, indices, {0}}}, &block).values, table) << textOf(type);
+                EXPECT_EQ(call.run(table, {{4, indices}}, &block).values, table) << textOf(type);
+                EXPECT_EQ(block.heard(), std::pair(0U, 0U)) << textOf(type);
+            }
+}
+
 TEST(Interpolation, AppliesEachMethodInsideAndAtTheEnds)
 {
     const Dimensions inputs = {{4, {0, 0, 1, 2, 2, 2, 2}, {0.25, 0.5, 1, 0, 0.25, 1.5, -1}}};
@@ -222,9 +298,7 @@ struct ExactInterpolation {
     {
         auto const& [result, productType] = *call.intermediate;
         if (call.interpolation == kInterpWeighted)
-            return fit(fit(product(exact(1) - aFraction, aY0, result), result) +
-                           fit(product(aFraction, aY1, result), result),
-                       result);
+            return fit(product(exact(1) - aFraction, aY0, result) + product(aFraction, aY1, result), result);
         fxpDataTypeProp const& type = (aIsHigher ? call.higherDifference : call.difference)->logging;
         const int sign = (aIsHigher ? call.higherMethod : call.method) == kUnsignedDifference && aY1 < aY0 ? -1 : 1;
         const Wide difference = fit((round(aY1, type) - round(aY0, type)) * sign, type, true);

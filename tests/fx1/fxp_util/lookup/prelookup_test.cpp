@@ -379,12 +379,7 @@ TEST(Prelookup, AgreesWithExactFractions)
 struct Slope {
     std::int64_t numerator, denominator;
 
-    fxpDataTypeProp type(bool aIsSigned) const
-    {
-        fxpDataTypeProp type = makeFixedPoint(aIsSigned, 16, 0, valueOf(1));
-        splitSlope(type.slopeAdjustmentFactor, type.fixedExponent);
-        return type;
-    }
+    fxpDataTypeProp type(bool aIsSigned) const { return sensorType(aIsSigned, 16, valueOf(1)); }
     double valueOf(std::int64_t aStored) const { return double(aStored * numerator) / double(denominator); }
 };
 

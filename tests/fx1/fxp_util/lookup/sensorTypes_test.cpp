@@ -9,21 +9,14 @@ using namespace lookupTest;
 
 namespace {
 
-fxpDataTypeProp sensor(bool aIsSigned, int aWordLength, double aSlope, double aBias)
-{
-    int exponent = 0;
-    splitSlope(aSlope, exponent);
-    return makeFixedPoint(aIsSigned, aWordLength, exponent, aSlope, aBias);
-}
-
 /// Each of them holds the multiples of 5 from 100 to 120.
 const fxpDataTypeProp kTypes[] = {
-    sensor(true, 16, 0.1, 0.0),
-    sensor(true, 16, 0.1, -40.0),
-    sensor(false, 16, 0.01, -273.15),
-    sensor(true, 16, 0.05, 100.0),
-    sensor(false, 16, 1.0 / 360, 0.0),
-    sensor(false, 12, 5.0 / 1023, 100.0),
+    sensorType(true, 16, 0.1, 0.0),
+    sensorType(true, 16, 0.1, -40.0),
+    sensorType(false, 16, 0.01, -273.15),
+    sensorType(true, 16, 0.05, 100.0),
+    sensorType(false, 16, 1.0 / 360, 0.0),
+    sensorType(false, 12, 5.0 / 1023, 100.0),
     u(8, 0, 1.0, 100.0),
     s(16, -6),
     u(8, -1),

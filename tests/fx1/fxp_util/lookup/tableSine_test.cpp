@@ -84,6 +84,35 @@ TEST(TableSine, TakesAnglesModuloOneTurnInEveryType)
     }
 }
 
+TEST(TableSine, FollowsTheWaveOverTheWholeRangeOfDecimalSlopes)
+{
+    constexpr double kTolerance = 0.01; // the coarser angle type has steps of 0.004
+    for (const double slope : {0.01, 0.05, 1.0 / 360, 5.0 / 1023})
+        for (const double bias : {0.0, -40.0, 100.0, -273.15})
+            for (const bool isSigned : {false, true}) {
+                Values angles;
+                for (int step = 0; step < 1 << 16; step += 7)
+                    angles.push_back((step - (isSigned ? 1 << 15 : 0)) * slope + bias);
+                for (fxpDataTypeProp const& angleType : {u(16, -16), s(32, -30)}) {
+                    CastBlock block;
+                    SineCall call = {&block, sensorType(isSigned, 16, slope, bias), angleType};
+                    const Values sines = call.run(fxpLUTSin, angles, angles.size());
+                    const Values cosines = call.run(fxpLUTCos, angles, angles.size());
+                    std::size_t wrong = 0;
+                    for (std::size_t index = 0; index < angles.size(); ++index)
+                        wrong += std::fabs(sines[index] - triangle(angles[index])) > kTolerance ||
+                                 std::fabs(cosines[index] - triangle(angles[index] + 0.25)) > kTolerance;
+                    EXPECT_EQ(wrong, 0U) << textOf(call.inType) << ", " << textOf(angleType);
+                    EXPECT_EQ(block.heard(), std::pair(0U, 0U)) << textOf(call.inType) << ", " << textOf(angleType);
+                }
+            }
+
+    // The angle is a little less than a turn, and the rounded slope brings it beyond the turn.
+    CastBlock block;
+    const Values turn = {187 * (1.0 / 187)};
+    EXPECT_NEAR((SineCall{&block, sensorType(false, 16, 1.0 / 187), u(32, -32)}.run(fxpLUTSin, turn, 1)[0]), 0, 0.01);
+}
+
 TEST(TableSine, ReducesAnAngleThatTheInputTypeCannotHoldAfterwards)
 {
     CastBlock block;
