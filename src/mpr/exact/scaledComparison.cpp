@@ -1,5 +1,6 @@
 #include "mpr/exact/scaledComparison.h"
 
+#include "mpr/exact/divide.h"
 #include "mpr/exact/element.h"
 #include "ownNames.h"
 #include "type_basic/floatingFormat.h"
@@ -75,6 +76,20 @@ int signOfScaled(Integer const& aStored, fxpDataTypeProp const& aType)
     // The bias is compared, not added: the exact sum can have as many bits as the two exponents are apart.
     return compareWithNoise(scale(aStored, withoutBias(aType)), exactFloat(-aType.bias),
                             scalingNoise(aType, number.value), totalSlope(aType));
+}
+
+Int128 floorScaled(Integer const& aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo)
+{
+    const Approximation number(aStored, aFrom), bias(0, aTo);
+    const double slope = totalSlope(aTo), steps = (number.value - bias.value) / slope, whole = std::floor(steps);
+    const double error = (number.error + bias.error) / slope + std::abs(steps) * 0x1p-49;
+    if (steps - whole > error && whole + 1.0 - steps > error)
+        return fit(Int128(std::int64_t(whole)), aTo, FXP_OVERFLOW_SATURATE).value;
+
+    // So close to a value of the type, exact arithmetic has to decide.
+    const Integer nearest = nearestStored(scale(aStored, aFrom), aTo);
+    const bool isAbove = compareScaled(aStored, aFrom, nearest, aTo) < 0;
+    return fit(nearest - Int128(isAbove), aTo, FXP_OVERFLOW_SATURATE).value.lowBits128();
 }
 
 } // namespace mpr

@@ -26,5 +26,8 @@ int compareScaled(Integer const& aFirst, fxpDataTypeProp const& aFirstType, Inte
 /// Compares a real-world value with zero. In a long word with a bias, none may be zero exactly. There the value to
 /// which 0 is quantized counts as zero if a double can't tell it from 0.
 int signOfScaled(Integer const& aStored, fxpDataTypeProp const& aType);
+/// Returns the stored integer of the greatest value of `aTo` that is not above the given one, limited to the type's
+/// range, of at most 128 bits. A cast would round its constants, and could miss a value that both types hold.
+Int128 floorScaled(Integer const& aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo);
 
 } // namespace mpr

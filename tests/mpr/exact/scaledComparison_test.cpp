@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdint>
 #include <vector>
 
@@ -45,6 +46,21 @@ TEST(CompareScaled, OrdersDecimalValuesAsTheyAreMeant)
             }
         }
     }
+}
+
+TEST(FloorScaled, FindsTheValueOfAnotherTypeBelow)
+{
+    for (Hundredths const& first : kSensors)
+        for (Hundredths const& second : kSensors)
+            for (const int length : {12, 32})
+                for (std::int64_t stored = -32768; stored <= 32767; stored += 97) {
+                    const std::int64_t above = first.valueOf(stored) - second.bias,
+                                       limit = std::int64_t{1} << (length - 1);
+                    const std::int64_t floor = above / second.slope - (above % second.slope < 0);
+                    ASSERT_EQ(std::int64_t(mpr::floorScaled(stored, first.type(16), second.type(length))),
+                              std::clamp(floor, -limit, limit - 1))
+                        << above + second.bias << " hundredths, in steps of " << second.slope;
+                }
 }
 
 TEST(SignOfScaled, FindsTheZeroOfEachType)

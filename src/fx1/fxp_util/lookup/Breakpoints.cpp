@@ -1,8 +1,8 @@
 #include "fx1/fxp_util/lookup/Breakpoints.h"
 
 #include "fx1/fxp_util/lookup/unlimitedSteps.h"
-#include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
+#include "mpr/exact/scaledComparison.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/scalarSums.h>
 #include <ktvarnex/type_basic/thinValue.h>
@@ -74,11 +74,17 @@ double Breakpoints::real(std::uint64_t aIndex) const
     return fhpConvertFat2RwvDbl(&point, &type());
 }
 
-bool Breakpoints::isBelow(fxpScalarOversized const& aKey, fxpDataTypeProp const& aKeyType, std::uint64_t aIndex) const
+bool Breakpoints::isBelow(fxpScalarOversized const& aKey, std::uint64_t aIndex) const
 {
     const fxpScalarOversized point = read(aIndex);
-    return (sameSlopeAndBias(aKeyType, fType) ? fxp_FAT_ValueCompareSameDT(&aKey, &point, &fType)
-                                              : fxp_FAT_ValueCompareAnyDT(&aKey, &aKeyType, &point, &fType)) < 0;
+    return fxp_FAT_ValueCompareSameDT(&aKey, &point, &fType) < 0;
+}
+
+fxpScalarOversized Breakpoints::floorOf(fxpScalarOversized const& aInput, fxpDataTypeProp const& aInType) const
+{
+    fxpScalarOversized value;
+    storeBits(value, fType, Uint128(mpr::floorScaled(storedInteger(aInput, aInType), aInType, fType)));
+    return value;
 }
 
 fxpScalarOversized Breakpoints::offset(std::uint64_t aIndex) const

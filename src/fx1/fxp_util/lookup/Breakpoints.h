@@ -36,11 +36,12 @@ public:
     /// floor and saturation: it lies below a point of their grid exactly when its floor does.
     bool comparesUncast(fxpDataTypeProp const& aInType) const
     {
-        return sameType(aInType, fType) || (isDoubleMode(aInType) && isSingleMode(fType)) ||
-               differInScaling(aInType, fType);
+        return sameType(aInType, fType) || (isDoubleMode(aInType) && isSingleMode(fType));
     }
     /// Compares an input that needs no cast, or has had it, with an element of the vector.
-    bool isBelow(fxpScalarOversized const& aKey, fxpDataTypeProp const& aKeyType, std::uint64_t aIndex) const;
+    bool isBelow(fxpScalarOversized const& aKey, std::uint64_t aIndex) const;
+    /// That cast for an input whose type differs in scaling.
+    fxpScalarOversized floorOf(fxpScalarOversized const& aInput, fxpDataTypeProp const& aInType) const;
 
     // These two need `setSpacing` first. In fixed point these values are exact: their types are as much longer as they
     // need to be.

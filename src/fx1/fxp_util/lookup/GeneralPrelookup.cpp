@@ -97,7 +97,7 @@ bool GeneralPrelookup::locate(PrelookupElement const& aElement, Position& aPosit
 /// An input beyond the range of the breakpoints' type is expected, so its saturation makes no message.
 bool GeneralPrelookup::castInput(fxpScalarOversized& aKey)
 {
-    aKey = fInput;
+    aKey = fDiffersInScaling ? fBreakpoints.floorOf(fInput, fInType) : fInput;
     if (fHasSameTypes || fDiffersInScaling) return true;
     const SilencedReport silenced(fRequest.block, FXP_OVERFLOW_SATURATE);
     return cast(fToBreakpointType, fRequest.block, aKey, fBreakpointType, fInType, FXP_ROUND_FLOOR,
@@ -111,8 +111,7 @@ bool GeneralPrelookup::locateAmongPoints(PrelookupElement const& aElement, Posit
     if (isFloating(fInType) && std::isnan(fInput.FltPt)) return true;
     fxpScalarOversized key;
     if (!castInput(key)) return false;
-    if (last == 0 || !fBreakpoints.isBelow(key, fDiffersInScaling ? fInType : fBreakpointType, last))
-        return locateAtEnd(aPosition);
+    if (last == 0 || !fBreakpoints.isBelow(key, last)) return locateAtEnd(aPosition);
 
     aPosition = Position::inside;
     aIndex = last / 2;
@@ -123,10 +122,8 @@ bool GeneralPrelookup::locateAmongPoints(PrelookupElement const& aElement, Posit
             return false;
         aIndex = std::min(std::uint64_t(loadBits(previous)), last - 1);
     }
-    const bool isUncast = fBreakpoints.comparesUncast(fInType);
-    if (isUncast) key = fInput;
-    fxpDataTypeProp const& keyType = isUncast ? fInType : fBreakpointType;
-    const auto isBelow = [&](std::uint64_t aProbe) { return fBreakpoints.isBelow(key, keyType, aProbe); };
+    if (fBreakpoints.comparesUncast(fInType)) key = fInput;
+    const auto isBelow = [&](std::uint64_t aProbe) { return fBreakpoints.isBelow(key, aProbe); };
     if (fRequest.search == kSearchLinear) aIndex = linearSearch(last, aIndex, isBelow);
     if (fRequest.search == kSearchBinary) aIndex = binarySearch(last, aIndex, isBelow);
     return true;

@@ -20,7 +20,7 @@ bool GeneralAxis::prepare(TableRequest const& aRequest)
     fxpBlockProperties* const block = aRequest.block;
     fxpDataTypeProp const& type = fBreakpoints.type();
     // Two breakpoints leave nothing to search.
-    if (fBreakpoints.last > 1 && !fBreakpoints.comparesUncast(fInType) &&
+    if (fBreakpoints.last > 1 && !fBreakpoints.comparesUncast(fInType) && !fDiffersInScaling &&
         !fSteps(fToBreakpointType.emplace().prepare(block, type, fInType, FXP_ROUND_FLOOR, FXP_OVERFLOW_SATURATE)))
         return false;
     if (aRequest.method != Method::nearest || fDiffersInScaling) return true;
@@ -38,11 +38,10 @@ int GeneralAxis::compareWith(std::uint64_t aIndex) const
 
 bool GeneralAxis::search(std::uint64_t& aLow) const
 {
-    fxpScalarOversized key = fInput;
+    fxpScalarOversized key = fDiffersInScaling ? fBreakpoints.floorOf(fInput, fInType) : fInput;
     if (fToBreakpointType && !fSteps(fToBreakpointType->apply(key, key))) return false;
-    fxpDataTypeProp const& keyType = fToBreakpointType ? fBreakpoints.type() : fInType;
     aLow = binarySearch(fBreakpoints.last, fBreakpoints.last / 2,
-                        [&](std::uint64_t aIndex) { return fBreakpoints.isBelow(key, keyType, aIndex); });
+                        [&](std::uint64_t aIndex) { return fBreakpoints.isBelow(key, aIndex); });
     return true;
 }
 
