@@ -18,7 +18,7 @@
 #include <string>
 
 // In the rows "byHand", `other` is a loop written for the types of the row, in a function that isn't inlined. In the
-// rows "byElement" it is our own general road, which an input with gaps between its elements takes.
+// rows "byElement" it is our own element road, which an input with gaps between its elements takes.
 
 namespace {
 

@@ -204,7 +204,7 @@ KTVARNEX_LOOKUP_ROWS(s16, std::int16_t{}, makeFixedPoint(true, 16, -4));
 KTVARNEX_LOOKUP_ROWS(s12, std::int16_t{}, makeFixedPoint(true, 12, -4));
 KTVARNEX_LOOKUP_ROWS(u10, std::uint16_t{}, makeFixedPoint(false, 10, -4));
 KTVARNEX_LOOKUP_ROWS(s32, std::int32_t{}, makeFixedPoint(true, 32, -16));
-// Singles take the general road.
+// Singles take the element road.
 BENCHMARK_CAPTURE(Look1DInterp, singles, float{}, kSingleType)->Apply(inOneCallAndSingly);
 
 } // namespace

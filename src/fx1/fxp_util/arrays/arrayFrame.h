@@ -40,6 +40,17 @@ inline bool differsInSize(fxpArrayProp_tag const& aIn, std::uint64_t aOutCount)
     return aIn.numElements >= 2 && aIn.numElements != aOutCount;
 }
 
+// The checks that many operations share.
+
+inline ArrayCheck checkRoomForImaginary(fxpArrayProp_tag const& aOut, fxpArrayProp_tag const& aIn)
+{
+    return {aOut.isComplex == 0 && aIn.isComplex != 0, "_outputbecomplexifinputcomplex"};
+}
+inline ArrayCheck checkSameSize(fxpArrayProp_tag const& aOut, fxpArrayProp_tag const& aIn)
+{
+    return {differsInSize(aIn, aOut.numElements), "_nonscalarinputbethesamesizeasoutput"};
+}
+
 /// Returns the address of an input element; its imaginary part follows the real part.
 inline char const* elementAddress(void const* aData, fxpArrayProp_tag const& aArray, std::uint64_t aIndex)
 {

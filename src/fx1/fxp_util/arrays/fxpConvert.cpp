@@ -174,9 +174,7 @@ tssvDiagnosticImpl* fxpConvert(fxpBlockProperties* aBlock, void* aOut, fxpArrayP
     const bool isOutComplex = aOutArray->isComplex != 0, isInComplex = aInArray->isComplex != 0;
     const int rounding = int(aChoices->rounding), overflow = int(aChoices->overflow);
     tssvDiagnosticImpl* diagnostic = reportFailedChecks(
-        aBlock, "fxpConvert",
-        {{isInComplex && !isOutComplex, "_outputbecomplexifinputcomplex"},
-         {differsInSize(*aInArray, aOutArray->numElements), "_nonscalarinputbethesamesizeasoutput"}});
+        aBlock, "fxpConvert", {checkRoomForImaginary(*aOutArray, *aInArray), checkSameSize(*aOutArray, *aInArray)});
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
 
     ElementWriter writer(aBlock, aOut, *aOutArray);
@@ -222,11 +220,11 @@ tssvDiagnosticImpl* fxpConvert(fxpBlockProperties* aBlock, void* aOut, fxpArrayP
 tssvDiagnosticImpl* fxpConvert_Thin2Bool(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                          void const* aIn, fxpArrayProp_tag const* aInArray)
 {
-    tssvDiagnosticImpl* const diagnostic = reportFailedChecks(
-        aBlock, "fxpConvert_thin2bool",
-        {{aInArray->isComplex != 0 || aOutArray->isComplex != 0,
-          "_inputandoutputbenoncomplexifinputconvertedBooleanoutput"},
-         {differsInSize(*aInArray, aOutArray->numElements), "_nonscalarinputbethesamesizeasoutput"}});
+    tssvDiagnosticImpl* const diagnostic =
+        reportFailedChecks(aBlock, "fxpConvert_thin2bool",
+                           {{aInArray->isComplex != 0 || aOutArray->isComplex != 0,
+                             "_inputandoutputbenoncomplexifinputconvertedBooleanoutput"},
+                            checkSameSize(*aOutArray, *aInArray)});
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
 
     ElementReader reader(aIn, *aInArray);

@@ -16,8 +16,8 @@ tssvDiagnosticImpl* fxpUnaryMinus(fxpBlockProperties* aBlock, void* aOut, fxpArr
     fxpDataTypeProp const& type = *aOutArray->dataType;
     tssvDiagnosticImpl* const diagnostic =
         reportFailedChecks(aBlock, "fxpUnaryMinus",
-                           {{aOutArray->isComplex == 0 && aInArray->isComplex != 0, "_outputbecomplexifinputcomplex"},
-                            {differsInSize(*aInArray, aOutArray->numElements), "_nonscalarinputbethesamesizeasoutput"},
+                           {checkRoomForImaginary(*aOutArray, *aInArray),
+                            checkSameSize(*aOutArray, *aInArray),
                             {type.bias != 0.0 || aInArray->dataType->bias != 0.0, "_inputandoutputhavenonzerobias"}});
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
 

@@ -248,8 +248,8 @@ public:
     tssvDiagnosticImpl* operator()(char* aElement, CollapseRun const& aRun)
     {
         const bool isComplex = fInArray.isComplex != 0;
-        tssvDiagnosticImpl* const diagnostic = reportFailedChecks(
-            fBlock, "fxpMultiplyCollapse", {{isComplex && fOut.isComplex == 0, "_outputbecomplexifinputcomplex"}});
+        tssvDiagnosticImpl* const diagnostic =
+            reportFailedChecks(fBlock, "fxpMultiplyCollapse", {checkRoomForImaginary(fOut, fInArray)});
         if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
 
         LoggedSteps step(fBlock, *fOut.loggingDataType), complexStep(fBlock, *fOut.dataType);

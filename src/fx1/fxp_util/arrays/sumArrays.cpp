@@ -63,8 +63,8 @@ tssvDiagnosticImpl* accumulate(Operation const& aOperation, fxpBlockProperties* 
     tssvDiagnosticImpl* const diagnostic =
         reportFailedChecks(aBlock, aOperation.name,
                            {{aOutArray.dataType->bias != 0.0, "_notyetconfiguredhandleoutputsnonzerobias"},
-                            {aOutArray.isComplex == 0 && aInArray.isComplex != 0, "_outputbecomplexifinputcomplex"},
-                            {differsInSize(aInArray, aOutArray.numElements), "_nonscalarinputbethesamesizeasoutput"}});
+                            checkRoomForImaginary(aOutArray, aInArray),
+                            checkSameSize(aOutArray, aInArray)});
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
 
     std::optional<Accumulation> accumulation; // the fast road seldom needs it
@@ -108,11 +108,11 @@ tssvDiagnosticImpl* accumulateCollapse(Operation const& aOperation, fxpBlockProp
 {
     std::optional<Accumulation> accumulation;
     const auto sum = [&](char* aElement, CollapseRun const& aRun) {
-        tssvDiagnosticImpl* const diagnostic = reportFailedChecks(
-            aBlock, aOperation.name,
-            {{aOutArray.dataType->bias != 0.0, "_notyetconfiguredhandleoutputsnonzerobias"},
-             {aInArray.dataType->bias != 0.0, "_notyetconfiguredhandleinputsnonzerobias"},
-             {aOutArray.isComplex == 0 && aInArray.isComplex != 0, "_outputbecomplexifinputcomplex"}});
+        tssvDiagnosticImpl* const diagnostic =
+            reportFailedChecks(aBlock, aOperation.name,
+                               {{aOutArray.dataType->bias != 0.0, "_notyetconfiguredhandleoutputsnonzerobias"},
+                                {aInArray.dataType->bias != 0.0, "_notyetconfiguredhandleinputsnonzerobias"},
+                                checkRoomForImaginary(aOutArray, aInArray)});
         if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
         if (!accumulation) accumulation.emplace(aBlock, aOperation, aOutArray, aInArray, aChoices);
         LoggedSteps& step = accumulation->step;

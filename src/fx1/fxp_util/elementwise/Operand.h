@@ -37,7 +37,7 @@ public:
     std::uint64_t count() const { return fArray.numElements; }
     bool isComplex() const { return fArray.isComplex != 0; }
 
-    // The general road reads one element at a time.
+    // The element road reads one element at a time.
 
     /// Returns false past the last element; `real` and `imaginary` then keep their values.
     bool has(std::uint64_t aIndex) const { return aIndex < fArray.numElements; }

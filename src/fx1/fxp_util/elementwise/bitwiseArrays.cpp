@@ -16,7 +16,7 @@ void bitwiseOrEqual(fxpScalarOversized* aValue, fxpScalarOversized const* aOther
     storeBits(*aValue, *aType, loadBits(*aValue) | loadBits(*aOther));
 }
 
-/// A single or a half keeps those words of its double that its word length doesn't cover.
+/// Inverts the bits of the word. A fat single or half is held as a double, of which only the lower 32 bits change.
 fxpScalarOversized complementOf(fxpScalarOversized aValue, fxpDataTypeProp const& aType)
 {
     fxp_FATPT_BitwiseNot(&aValue, &aValue, &aType);

@@ -74,7 +74,7 @@ tssvDiagnosticImpl* combineInto(char const* aOperation, fxpBlockProperties* aBlo
 }
 
 /// Combines all elements of a real input into `aTotal`, which an empty input leaves alone. `aGoesOn` is given the
-/// diagnostic of each cast on the general road. The loop stops and returns false as soon as `aGoesOn` returns false.
+/// diagnostic of each cast on the element road. The loop stops and returns false as soon as `aGoesOn` returns false.
 template <class Step, class GoesOn>
 bool combineAll(fxpBlockProperties const* aBlock, fxpScalarOversized& aTotal, Operand& aIn, GoesOn&& aGoesOn)
 {

@@ -15,7 +15,7 @@
 namespace {
 
 // Neither kind of arithmetic branches, so that the compiler can vectorise the steps. A condition is a mask of all ones
-// or all zeros. `check` sets bits in `aFlaws` for a value that sends its element down the general road.
+// or all zeros. `check` sets bits in `aFlaws` for a value that sends its element down the element road.
 
 struct IntegerArithmetic {
     using Value = Lane;

@@ -68,7 +68,7 @@ tssvDiagnosticImpl* fxpDeadZone(fxpBlockProperties* aBlock, void* aOut, fxpArray
     const std::initializer_list<Operand*> inputs = {&in, &lower, &upper};
     LoggedSteps step(aBlock, loggingType);
 
-    // The general road computes the plan and the zero when it first needs them.
+    // The element road computes the plan and the zero when it first needs them.
     std::optional<SumPlan> sum;
     std::optional<fxpScalarUnionAll> zero;
     const auto computeElement = [&](std::uint64_t aIndex) {

@@ -13,7 +13,7 @@
 
 /// The frame of the element-wise operations: their checks, and the loop over their elements.
 ///
-/// An operation is written twice. Its general road computes one element of any type on fat values, and reports and logs
+/// An operation is written twice. Its element road computes one element of any type on fat values, and reports and logs
 /// it. Its plain loop computes a run of elements in machine types (plainLoops.h), and stops before an element that
 /// would raise a report. Bits, reports and log never depend on the road.
 
@@ -34,19 +34,11 @@ inline Stop stopAtChecks(fxpBlockProperties* aBlock, char const* aOperation, std
     return stopAfterReport(aBlock, reportFailedChecks(aBlock, aOperation, aChecks));
 }
 
-// The checks that many operations share.
+// The checks that many of these operations share.
 
 inline ArrayCheck checkBothReal(fxpArrayProp_tag const& aOut, fxpArrayProp_tag const& aIn)
 {
     return {aOut.isComplex != 0 || aIn.isComplex != 0, "_inputandoutputarenotallowedbecomplex"};
-}
-inline ArrayCheck checkRoomForImaginary(fxpArrayProp_tag const& aOut, fxpArrayProp_tag const& aIn)
-{
-    return {aOut.isComplex == 0 && aIn.isComplex != 0, "_outputbecomplexifinputcomplex"};
-}
-inline ArrayCheck checkSameSize(fxpArrayProp_tag const& aOut, fxpArrayProp_tag const& aIn)
-{
-    return {differsInSize(aIn, aOut.numElements), "_nonscalarinputbethesamesizeasoutput"};
 }
 inline ArrayCheck checkScalar(fxpArrayProp_tag const& aOut) { return {aOut.numElements != 1, "_outputbescalar"}; }
 
@@ -78,18 +70,18 @@ inline std::size_t logRun(fxpBlockProperties* aBlock, char const* aElements, fxp
     return aCount;
 }
 
-/// Goes through the indices below `aCount` in order. Returns false when the general road has stopped the operation.
+/// Goes through the indices below `aCount` in order. Returns false when the element road has stopped the operation.
 ///
-/// `aElement(index)` is the general road and returns whether to go on. `aPlainLoop(index, count)` finds the inputs at
+/// `aElement(index)` is the element road and returns whether to go on. `aPlainLoop(index, count)` finds the inputs at
 /// their `run()`, computes as many leading elements as it can, and returns that number. It is only called with
 /// `aIsPlain`, for which all inputs must have their runs prepared, and never while the block holds an error.
 template <class PlainLoop, class Element>
 bool walkElements(fxpBlockProperties const* aBlock, std::uint64_t aCount, std::initializer_list<Operand*> aInputs,
                   bool aIsPlain, PlainLoop const& aPlainLoop, Element const& aElement)
 {
-    // A repeated input is cast, reported and logged once: by the general road, with the first element.
+    // A repeated input is cast, reported and logged once: by the element road, with the first element.
     const bool anyIsRepeated = std::ranges::any_of(aInputs, [](Operand* aIn) { return aIn->isRepeated(); });
-    std::uint64_t generalEnd = !aIsPlain ? aCount : anyIsRepeated ? 1 : 0; // up to here the general road is taken
+    std::uint64_t generalEnd = !aIsPlain ? aCount : anyIsRepeated ? 1 : 0; // up to here the element road is taken
     // Where overflows are dense, attempts at a run cost more than they save. So the number of elements between two
     // attempts doubles.
     constexpr std::size_t kWorthwhileRun = 8, kLongestPause = 256;

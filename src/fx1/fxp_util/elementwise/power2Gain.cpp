@@ -88,7 +88,7 @@ private:
                                             : readExponent(aStart + index);
     }
 
-    // The general road.
+    // The element road.
 
     bool computeElement(std::uint64_t aIndex)
     {

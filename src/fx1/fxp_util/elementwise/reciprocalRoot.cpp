@@ -96,7 +96,7 @@ struct Scheme {
     const unsigned int iterations;
 };
 
-/// The general road: one positive value of any type.
+/// The element road: one positive value of any type.
 class ReciprocalRoot {
 public:
     ReciprocalRoot(Scheme const& aScheme, LoggedSteps& aStep)

@@ -40,7 +40,8 @@ public:
     }
     /// Compares an input that needs no cast, or has had it, with an element of the vector.
     bool isBelow(fxpScalarOversized const& aKey, std::uint64_t aIndex) const;
-    /// That cast for an input whose type differs in scaling.
+    /// The same cast for an input whose type differs in scaling. It is exact, where an ordinary cast rounds its
+    /// constants.
     fxpScalarOversized floorOf(fxpScalarOversized const& aInput, fxpDataTypeProp const& aInType) const;
 
     // These two need `setSpacing` first. In fixed point these values are exact: their types are as much longer as they

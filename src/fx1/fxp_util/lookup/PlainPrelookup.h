@@ -13,7 +13,7 @@ namespace lookup {
 /// The arithmetic of a prelookup in machine numbers, with the steps and the results of `GeneralPrelookup`. Inputs and
 /// breakpoints are held as doubles, in which the differences of words are exact.
 ///
-/// It never talks to the client. A step returns false for an element that might raise an event, and the general road
+/// It never talks to the client. A step returns false for an element that might raise an event, and the element road
 /// then takes that element.
 class PlainPrelookup {
 public:
@@ -163,7 +163,7 @@ private:
         const std::int64_t stored = given != nullptr ? format.stored(given) : fPoints.stored(1) - fPoints.stored(0);
         fSpacing = double(stored & (format.range.greatest - format.range.least)) * format.unit;
         if (!fAreWords || sameType(fRequest.inType(), fRequest.breakpointType())) return;
-        // The general road counts the wraps of operands that the subtraction type doesn't hold.
+        // The element road counts the wraps of operands that the subtraction type doesn't hold.
         fxpDataTypeProp const& type = *fRequest.subtractionType;
         fEnd = fFirst < 0.0 && !isSigned(type) ? fFirst : fxpScalbn(int(magnitudeTop(type)), 1.0);
     }
@@ -226,7 +226,7 @@ private:
     PlainBreakpoints fPoints;
     const bool fAreWords; ///< both the input and the breakpoints
     const double fFirst;
-    /// The last breakpoint; in an even search, the least input that is left to the general road.
+    /// The last breakpoint; in an even search, the least input that is left to the element road.
     double fEnd = std::numeric_limits<double>::infinity();
     double fSpacing = 0.0;
 

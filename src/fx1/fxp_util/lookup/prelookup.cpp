@@ -78,7 +78,7 @@ template <class Road> bool placeElement(PrelookupRequest const& aRequest, Road& 
 [[gnu::flatten]] std::uint64_t runPlainRoad(PrelookupRequest const& aRequest, PrelookupArrays const& aArrays,
                                             std::uint64_t aStart)
 {
-    // Only the general road stops for an error that a client holds.
+    // Only the element road stops for an error that a client holds.
     if (holdsError(aRequest.block) || holdsError(aRequest.fractionBlock)) return aStart;
     PlainPrelookup road(aRequest);
     std::uint64_t index = aStart;

@@ -20,7 +20,8 @@ namespace {
 
 template <class Function, class... Arguments> auto callOnce(char const* aData, Arguments... aArguments)
 {
-    const Function function = *reinterpret_cast<Function const*>(aData); // a copy, which no output can change
+    // With a copy, the compiler knows that the loop's writes to the output don't change the function.
+    const Function function = *reinterpret_cast<Function const*>(aData);
     return function(aArguments...);
 }
 template <class Function, class Result, class... Arguments>

@@ -100,7 +100,7 @@ struct Values {
     alignas(64) Lanes real, imaginary;
 };
 
-/// All bits are 0 in the zero of every type that takes lanes.
+/// Sets the lanes to the number 0. Both as an integer and as a double, it has no bit set.
 inline void setZero(LaneBatch const& aBatch, Lane* aLanes) { std::fill_n(aLanes, aBatch.count, 0); }
 
 /// Adds terms to the results of a batch, and logs the sums.

@@ -25,7 +25,7 @@ constexpr Lane kSignBit = std::numeric_limits<Lane>::min();
 
 /// Calls with a float for singles, and otherwise with an unsigned machine integer of the size of a type's container:
 /// the bits of a double are loaded and stored like an integer.
-template <class Call> void withContainer(fxpDataTypeProp const& aType, Call const& aCall)
+template <class Call> void withElement(fxpDataTypeProp const& aType, Call const& aCall)
 {
     if (isSingleMode(aType)) return aCall(float{});
     if (aType.wordLength <= 8) return aCall(std::uint8_t{});
@@ -51,7 +51,7 @@ KTVARNEX_FOR_EACH_CPU void loadPass(Lane* __restrict aLanes, Strided const& aIn,
 {
     const std::uint64_t mask = ~std::uint64_t{0} >> (64 - aIn.type->wordLength);
     const std::uint64_t sign = isSigned(*aIn.type) ? mask / 2 + 1 : 0;
-    withContainer(*aIn.type, [&, step = aIn.step]<class In>(In) {
+    withElement(*aIn.type, [&, step = aIn.step]<class In>(In) {
         forEachLine(aIn, aStart, aCount, [=](char const* aData, std::size_t aFirst, std::size_t aLength) {
             const auto read = [=](std::size_t aOffset) {
                 const In value = reinterpret_cast<Unaligned<In> const*>(aData + aOffset)->value;
@@ -75,7 +75,7 @@ KTVARNEX_FOR_EACH_CPU void loadPass(Lane* __restrict aLanes, Strided const& aIn,
 KTVARNEX_FOR_EACH_CPU void storePass(Strided const& aOut, std::uint64_t aStart, std::size_t aCount,
                                      Lane const* __restrict aReal, Lane const* __restrict aImaginary)
 {
-    withContainer(*aOut.type, [&, step = aOut.step]<class Out>(Out) {
+    withElement(*aOut.type, [&, step = aOut.step]<class Out>(Out) {
         forEachLine(aOut, aStart, aCount, [=](char const* aData, std::size_t aFirst, std::size_t aLength) {
             const auto narrow = [](Lane aLane) {
                 return std::is_floating_point_v<Out> ? Out(asDouble(aLane)) : Out(aLane);

@@ -30,7 +30,7 @@ struct PrelookupCall {
     std::vector<double> previous = {}; ///< empty for no previous indices
     fxpOperationChoices choices = {FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP, 2};
     /// Reads the input with a logging type of the same bits, which the plain road refuses.
-    bool forcesGeneralRoad = false;
+    bool forcesElementRoad = false;
 
     Result run(std::vector<double> const& aInputs, fxpBlockProperties* aBlock = nullptr,
                fxpBlockProperties* aFractionBlock = nullptr) const
@@ -42,7 +42,7 @@ struct PrelookupCall {
         spacingType.isSigned = isFloating(pointType);
         ValueArray step(spacingType, {spacing.value_or(0)});
         loggingType.bias = 1;
-        if (forcesGeneralRoad) in.fTag.loggingDataType = &loggingType;
+        if (forcesElementRoad) in.fTag.loggingDataType = &loggingType;
 
         bool isOutOfRange = false;
         fxpPreLookup(aBlock, aFractionBlock, indices.data(), &indices.fTag, starts.data(), &starts.fTag,

@@ -120,8 +120,8 @@ TEST(Prelookup, PlacesInputsAsEachOptionSays)
 {
     for (auto [what, call, inputs, indices, fractions, isOutOfRange, events] : kPrelookupCases) {
         for (const bool isGeneral : {false, true}) {
-            SCOPED_TRACE(std::string(what) + (isGeneral ? ", general road" : ""));
-            call.forcesGeneralRoad = isGeneral;
+            SCOPED_TRACE(std::string(what) + (isGeneral ? ", element road" : ""));
+            call.forcesElementRoad = isGeneral;
             CastBlock block;
             const auto result = call.run(inputs, &block, &block);
             EXPECT_EQ(result.indices, indices);
@@ -469,7 +469,7 @@ TEST(Prelookup, BothRoadsAgreeInBitsAndEvents)
         call.isUnordered = random.oneIn(4);
 
         const auto outcome = [&](bool aIsGeneral) {
-            call.forcesGeneralRoad = aIsGeneral;
+            call.forcesElementRoad = aIsGeneral;
             const auto result = call.run(inputs, &block, &fractionBlock);
             return std::tuple(result.indices, withoutNaN(result.fractions), result.isOutOfRange, result.previous,
                               block.heard(), fractionBlock.heard());

@@ -58,7 +58,7 @@ struct Random {
         length = std::min(length, aLongest);
         return makeFixedPoint(oneIn(2), length, (oneIn(8) ? between(-30, 50) : between(8, 12)) - length);
     }
-    /// Mostly types that only the general roads take.
+    /// Mostly types that only the element roads take.
     fxpDataTypeProp anyType()
     {
         const fxpDataTypeProp types[] = {
