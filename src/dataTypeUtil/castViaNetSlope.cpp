@@ -7,55 +7,73 @@
 #include "mpr/exact/element.h"
 #include "ownNames.h"
 #include "type_basic/container.h"
+#include "type_basic/storedBits.h"
 
 #include <ktvarnex/dataTypeUtil/NetSlopeAdjustQuantizer.h>
 #include <ktvarnex/dataTypeUtil/castIntermediateType.h>
 
 #include <algorithm>
+#include <cmath>
 #include <type_traits>
 #include <vector>
 
 FixedPointCastStep::FixedPointCastStep(VarnexClientInterface& aClient, fxpDataTypeProp const& aOutType,
                                        fxpDataTypeProp const& aInType, fxpModeRounding aRounding,
                                        fxpModeOverflow aOverflow)
-    : fClient(&aClient), fOutType(toBinaryPoint(aOutType)), fProductType(toBinaryPoint(aInType)), fRounding(aRounding),
-      fOverflow(aOverflow)
+    : fClient(&aClient), fOutType(toBinaryPoint(aOutType)), fProductType(toBinaryPoint(aInType)), fSumType(fOutType),
+      fRounding(aRounding), fOverflow(aOverflow)
 {
     if (aInType.slopeAdjustmentFactor != aOutType.slopeAdjustmentFactor) {
         if (const auto fraction = findRationalNetSlope(aClient, aOutType, aInType, aRounding)) {
             fFactor = Int128(fraction->numerator);
             fDenominator = Int128(fraction->denominator);
             fRounding = fraction->rounding;
+            // The fraction is the whole net slope, powers of two included, so the product counts the output's units.
+            fProductType = mpr::getFullPrecisionProductType(fProductType, fraction->numeratorType);
+            fProductType.fixedExponent = fOutType.fixedExponent;
         } else {
             const VARNEX::NetSlopeAdjustQuantizer quantizer(aClient, aInType, aOutType, aRounding);
-            fSlope = quantize(quantizer.Value(), quantizer.Type(), FXP_ROUND_ZERO, FXP_OVERFLOW_WRAP);
+            fxpDataTypeProp const& type = quantizer.Type();
+            // The client may read as many words as the output type has, although the slope has a type of its own.
+            fSlope =
+                Constant{quantizer.Value(), mpr::quantize(quantizer.Value(), type, FXP_ROUND_ZERO, FXP_OVERFLOW_WRAP),
+                         std::max(chunkCount(type), chunkCount(fOutType))};
             fFactor = fSlope->stored.value;
-            fProductType = mpr::getFullPrecisionProductType(quantizer.Type(), fProductType);
+            fProductType = mpr::getFullPrecisionProductType(type, fProductType);
         }
     }
-    if (aInType.bias != aOutType.bias) {
-        const double bias = (aInType.bias - aOutType.bias) / aOutType.slopeAdjustmentFactor;
-        // An unsigned type holds no negative constant: its magnitude is subtracted instead.
-        const bool isSubtracted = bias < 0.0 && !isSigned(aOutType);
-        fBias = quantize(isSubtracted ? -bias : bias, fOutType, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
-        fAddend = isSubtracted ? -fBias->stored.value : fBias->stored.value;
-    }
+    if (aInType.bias != aOutType.bias) setBias((aInType.bias - aOutType.bias) / aOutType.slopeAdjustmentFactor);
 }
 
-FixedPointCastStep::Constant FixedPointCastStep::quantize(double aIdeal, fxpDataTypeProp const& aType,
-                                                          fxpModeRounding aRounding, fxpModeOverflow aOverflow) const
+void FixedPointCastStep::setBias(double aBias)
 {
-    // The client gets the output type with every constant, even with a slope, which has a type of its own. It may read
-    // the words of either type.
-    return {aIdeal, mpr::quantize(aIdeal, aType, aRounding, aOverflow),
-            std::max(chunkCount(aType), chunkCount(fOutType))};
+    // An unsigned output subtracts the magnitude of a negative bias, so the magnitude is what is rounded.
+    const bool isSubtracted = aBias < 0.0 && !isSigned(fOutType);
+    const double ideal = isSubtracted ? -aBias : aBias;
+    mpr::ExactValue exact = mpr::exactFloat(std::isnan(ideal) ? 0.0 : ideal);
+
+    // The sum needs a type that holds both parts. A part that lies `kFar` bits above the output's unit overflows every
+    // output, so limiting the exponents there changes nothing and saves memory.
+    constexpr std::int64_t kFar = 5000;
+    constexpr int kSpareBits = 10; // for the sign, for carries, and for a boolean, which is read as a whole byte
+    const std::int64_t unit = fOutType.fixedExponent;
+    std::int64_t top = unit;
+    for (fxpDataTypeProp* const part : {&fProductType, &exact.type}) {
+        part->fixedExponent = int(std::min(std::int64_t{part->fixedExponent}, unit + kFar));
+        top = std::max(top, magnitudeTop(*part));
+    }
+    fSumType = makeFixedPoint(true, int(top - unit) + kSpareBits, fOutType.fixedExponent);
+
+    fBias = Constant{ideal, mpr::cast(exact, fSumType, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE),
+                     std::max(chunkCount(fSumType), chunkCount(fOutType))};
+    fAddend = isSubtracted ? -fBias->stored.value : fBias->stored.value;
 }
 
 bool FixedPointCastStep::fitsMachineIntegers() const
 {
-    // Two bits are spare: one for the sign of an unsigned value, one for the carry when the bias is added.
-    constexpr int kLongestWord = 126;
-    return !fDenominator && std::max(fProductType.wordLength, fOutType.wordLength) <= kLongestWord;
+    constexpr int kLongestWord = FXP_MAX_BITS - 1; // one bit is spare, for the sign of an unsigned value
+    return !fDenominator &&
+           std::max({fProductType.wordLength, fSumType.wordLength, fOutType.wordLength}) <= kLongestWord;
 }
 
 void FixedPointCastStep::report(Constant const& aConstant, bool aIsSlope) const
@@ -73,42 +91,39 @@ void FixedPointCastStep::report(Constant const& aConstant, bool aIsSlope) const
 
 mpr::Fitted<Int128> FixedPointCastStep::timesNetSlope(Int128 aStored) const
 {
-    return mpr::cast(aStored * fFactor.asShort(), fProductType, fOutType, fRounding, fOverflow);
+    return mpr::cast(aStored * fFactor.asShort(), fProductType, fSumType, fRounding, fOverflow);
 }
 
 mpr::Fitted<Integer> FixedPointCastStep::timesNetSlope(Integer const& aStored) const
 {
-    const Integer product = aStored * fFactor;
-    if (!fDenominator) return mpr::cast({product, fProductType}, fOutType, fRounding, fOverflow);
+    const mpr::ExactValue product = {aStored * fFactor, fProductType};
+    if (!fDenominator) return mpr::cast(product, fSumType, fRounding, fOverflow);
 
-    // The fraction stands for the whole net slope, powers of two included, so the division takes plain integers.
-    // `kUint8Type` only supplies their exponent of 0; it does not limit them.
-    const mpr::Quotient quotient = mpr::divide({product, kUint8Type}, {*fDenominator, kUint8Type},
-                                               withoutScaling(fOutType), fRounding, fOverflow, false);
+    // `kUint8Type` only supplies the denominator's exponent of 0; it does not limit it.
+    const mpr::Quotient quotient =
+        mpr::divide(product, {*fDenominator, kUint8Type}, fSumType, fRounding, fOverflow, false);
     return {quotient.value, quotient.event};
 }
 
-template <class Int, class Store> Int FixedPointCastStep::apply(Int const& aStored, Store const& aStore) const
+template <class Int> Int FixedPointCastStep::apply(Int const& aStored, mpr::Event& aEvent, bool aIsLimited) const
 {
-    const auto finish = [&](mpr::Fitted<Int> const& aResult) {
-        aStore(aResult.value);
-        if (aResult.event != mpr::Event::none) raiseEvent(*fClient, aResult.event);
-        return aResult.value;
-    };
     if (fSlope) report(*fSlope, true);
-    Int scaled = finish(timesNetSlope(aStored));
-    if (!fBias) return scaled;
-
-    report(*fBias, false);
-    if constexpr (std::is_same_v<Int, Integer>)
-        return finish(mpr::fit(scaled + fAddend, fOutType, fOverflow));
-    else
-        return finish(mpr::fit(scaled + fAddend.asShort(), fOutType, fOverflow));
+    mpr::Fitted<Int> result = timesNetSlope(aStored);
+    if (fBias) {
+        report(*fBias, false);
+        if constexpr (std::is_same_v<Int, Integer>)
+            result = {result.value + fAddend};
+        else
+            result = {result.value + fAddend.asShort()};
+        if (aIsLimited) result = mpr::fit(result.value, fOutType, fOverflow);
+    }
+    if (result.event != mpr::Event::none) aEvent = result.event;
+    return result.value;
 }
 
 FixedPointCast::FixedPointCast(VarnexClientInterface& aClient, fxpDataTypeProp const& aOutType,
                                fxpDataTypeProp const& aInType, fxpModeRounding aRounding, fxpModeOverflow aOverflow)
-    : fOutType(aOutType), fInType(aInType),
+    : fClient(&aClient), fOutType(aOutType), fInType(aInType),
       fUsesMachineIntegers(isFixedPoint(aInType) && isFixedPoint(aOutType) && !hasLongWord(aInType))
 {
     if (sameType(aOutType, aInType)) return;
@@ -125,7 +140,13 @@ FixedPointCast::FixedPointCast(VarnexClientInterface& aClient, fxpDataTypeProp c
 template <class Int, class Store> void FixedPointCast::run(Int const& aStored, Store const& aStore) const
 {
     if (!fLast) return aStore(aStored);
-    fLast->apply(fFirst ? fFirst->apply(aStored, [](Int const&) {}) : aStored, aStore);
+    // A value that overflows both types raises one event.
+    mpr::Event event = mpr::Event::none;
+    // A word above 128 bits gets an intermediate type without room for the net slope and the net bias, so that type
+    // must not limit the value.
+    const Int between = fFirst ? fFirst->apply(aStored, event, !hasLongWord(fInType)) : aStored;
+    aStore(fLast->apply(between, event));
+    if (event != mpr::Event::none) raiseEvent(*fClient, event);
 }
 
 void FixedPointCast::apply(void* aOut, void const* aIn) const
@@ -141,7 +162,8 @@ void castStoredViaNetSlope(VarnexClientInterface& aClient, Integer& aOut, fxpDat
                            Integer const& aStored, fxpDataTypeProp const& aInType, fxpModeRounding aRounding,
                            fxpModeOverflow aOverflow)
 {
-    FixedPointCastStep(aClient, aOutType, aInType, aRounding, aOverflow).apply(aStored, [&](Integer const& aValue) {
-        aOut = aValue;
-    });
+    const FixedPointCastStep step(aClient, aOutType, aInType, aRounding, aOverflow);
+    mpr::Event event = mpr::Event::none;
+    aOut = step.apply(aStored, event);
+    raiseEvent(aClient, event);
 }

@@ -12,19 +12,20 @@
 /// Casts between fixed-point types of any scaling and word length, for clients that stop them with an exception.
 ///
 /// The constructors choose types and constants and raise no event. Applying a cast changes nothing in it, so threads
-/// may share it. For each value, every quantized constant is reported to the client, and an overflow is reported after
-/// the result is stored. The client must outlive the cast.
+/// may share it. For each value, every quantized constant is reported to the client, and then at most one overflow,
+/// after the result is stored. The client must outlive the cast.
 
-/// One step of a cast. It multiplies the stored integer by the net slope, rounds, and wraps or saturates; then it adds
-/// the net bias, and wraps or saturates again.
+/// One step of a cast. It multiplies the stored integer by the net slope and rounds, adds the net bias, which is
+/// rounded on its own, and wraps or saturates the sum.
 class FixedPointCastStep {
 public:
     FixedPointCastStep(VarnexClientInterface& aClient, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType,
                        fxpModeRounding aRounding, fxpModeOverflow aOverflow);
 
-    /// Calls `aStore` with each result before raising its event, and returns the last one. `Int` is `Integer`, or
-    /// `Int128` where `fitsMachineIntegers` says so.
-    template <class Int, class Store> Int apply(Int const& aStored, Store const& aStore) const;
+    /// Reports the constants, but leaves it to the caller to raise `aEvent`, which is set if the result overflows.
+    /// `Int` is `Integer`, or `Int128` where `fitsMachineIntegers` says so. Without `aIsLimited`, a sum with a net bias
+    /// may lie outside the output type.
+    template <class Int> Int apply(Int const& aStored, mpr::Event& aEvent, bool aIsLimited = true) const;
 
     /// Whether `Int128` holds all intermediate results, for every value of the input type.
     bool fitsMachineIntegers() const;
@@ -37,8 +38,7 @@ private:
         std::size_t chunks; ///< how many 64-bit words `reportNetScalingDiagnostic` may read
     };
 
-    Constant quantize(double aIdeal, fxpDataTypeProp const& aType, fxpModeRounding aRounding,
-                      fxpModeOverflow aOverflow) const;
+    void setBias(double aBias);
     void report(Constant const& aConstant, bool aIsSlope) const;
     mpr::Fitted<Int128> timesNetSlope(Int128 aStored) const;
     mpr::Fitted<Integer> timesNetSlope(Integer const& aStored) const;
@@ -46,6 +46,7 @@ private:
     VarnexClientInterface* fClient;
     fxpDataTypeProp fOutType;     ///< without slope adjustment and bias
     fxpDataTypeProp fProductType; ///< of the input times `fFactor`
+    fxpDataTypeProp fSumType;     ///< long enough for every sum with the net bias; the output type if there is none
     fxpModeRounding fRounding;
     fxpModeOverflow fOverflow;
     Integer fFactor = 1;
@@ -66,6 +67,7 @@ public:
 private:
     template <class Int, class Store> void run(Int const& aStored, Store const& aStore) const;
 
+    VarnexClientInterface* fClient;
     fxpDataTypeProp fOutType, fInType;
     std::optional<FixedPointCastStep> fFirst; ///< into the intermediate type, if there is one
     std::optional<FixedPointCastStep> fLast;  ///< none between equal types

@@ -98,10 +98,15 @@ bool isWordLengthGoodforRadix::holds(Integer const& aStored, fxpDataTypeProp con
 {
     fxpDataTypeProp wider = fRadixType;
     if (unsigned(fRadixType.wordLength) < fClient.getMaxSupportedWordLength()) ++wider.wordLength;
-    Integer wide, narrow;
-    castStoredViaNetSlope(getNullClient(), wide, wider, aStored, aType, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
-    castStoredViaNetSlope(getNullClient(), narrow, fRadixType, wide, wider, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
-    return wide == narrow;
+
+    // The scaled value is limited before the bias is added, unlike in a cast: a short type rounds its slope coarsely,
+    // which can make the scaled value too large.
+    Integer scaled;
+    castStoredViaNetSlope(getNullClient(), scaled, wider, aStored, withoutBias(aType), FXP_ROUND_NEAR,
+                          FXP_OVERFLOW_SATURATE);
+    const Integer bias = mpr::quantize(aType.bias, wider, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE).value;
+    const Integer sum = mpr::fit(scaled + bias, wider, FXP_OVERFLOW_SATURATE).value;
+    return mpr::fit(sum, fRadixType, FXP_OVERFLOW_SATURATE).event == mpr::Event::none;
 }
 
 bool isWordLengthGoodforRadix::holdsRange() const

@@ -25,8 +25,8 @@ constexpr unsigned long kMostInOrder = 500;
 constexpr unsigned long kFewestForRuns = 64;
 
 /// Returns the vectorized loops of the block casts for those pairs of types where they give the same bits as the cast
-/// of a number, and empty runs for all others. The block casts add biases in another way, and they scale a double
-/// before they round it, which can underflow.
+/// of a number, and empty runs for all others. Where slopes or biases differ, a number tells its client of each
+/// constant, which the loops don't do. And the block casts scale a double before they round it, which can underflow.
 PlainRuns runsFor(fxpDataTypeProp aOut, fxpDataTypeProp const& aIn, fxpModeRounding aRounding,
                   fxpModeOverflow aOverflow, unsigned long aCount)
 {

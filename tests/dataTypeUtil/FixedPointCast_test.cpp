@@ -2,6 +2,7 @@
 #include "dataTypeUtil/targetClient.h"
 #include "mpr/exact/element.h"
 #include "ownNames.h"
+#include "type_basic/container.h"
 
 #include <ktvarnex/dataTypeUtil/castIntermediateType.h>
 #include <ktvarnex/type_basic/dataType.h>
@@ -9,9 +10,13 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <cstring>
+#include <optional>
 #include <random>
 #include <stdexcept>
+#include <string>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -37,8 +42,9 @@ const Case kCases[] = {
     // Quarters and a bias of 0.75: rounded once, 1.5 + 0.75 is 2. The bias alone would have become 1.
     {"the type between keeps the fraction", makeFixedPoint(true, 8, -2, 1.0, 0.75), kByte, 6, FXP_OVERFLOW_SATURATE, 2,
      "", 1},
-    // The bias of 2^31 saturates in 32 bits. Adding 5 wraps there, and the cast into 8 bits wraps again.
-    {"both steps wrap", kFarUp, kByte, 5, FXP_OVERFLOW_WRAP, 4, "+ww", 1},
+    // 2^31 + 5 overflows the 32 bits between the steps, and the result the 8 bits of the output.
+    {"one report of a wrap", kFarUp, kByte, 5, FXP_OVERFLOW_WRAP, 5, "w", 1},
+    {"one report of a saturation", kFarUp, kByte, 5, FXP_OVERFLOW_SATURATE, 127, "+", 1},
 };
 
 /// Casts one stored integer in place, through the containers of both types.
@@ -62,16 +68,60 @@ TEST(FixedPointCast, TakesOneStepOrTwo)
     }
 }
 
-/// The cast of one value step by step, never in machine integers.
+constexpr fxpDataTypeProp sensor(bool aIsSigned, int aWordLength, double aSlope, double aBias)
+{
+    fxpDataTypeProp type = makeFixedPoint(aIsSigned, aWordLength, 0, aSlope, aBias);
+    for (; type.slopeAdjustmentFactor < 1.0; --type.fixedExponent) type.slopeAdjustmentFactor *= 2.0;
+    return type;
+}
+
+/// Returns the stored integer nearest to a real-world value, if the type holds it.
+std::optional<std::int64_t> storedOf(double aValue, fxpDataTypeProp const& aType)
+{
+    const double stored = std::round((aValue - aType.bias) / totalSlope(aType));
+    const double span = std::ldexp(1.0, aType.wordLength), min = isSigned(aType) ? -span / 2 : 0.0;
+    return stored >= min && stored < min + span ? std::optional(std::int64_t(stored)) : std::nullopt;
+}
+
+TEST(FixedPointCast, KeepsTheRealWorldValueBetweenSensorTypes)
+{
+    constexpr fxpDataTypeProp kTypes[] = {
+        sensor(false, 16, 0.01, -273.15), sensor(true, 16, 0.1, -40.0), sensor(false, 8, 0.5, -40.0),
+        sensor(true, 32, 1.0, 1000.0),    sensor(false, 32, 1.0, 0.0),  sensor(false, 32, 1.0, -0x1p31),
+        makeFixedPoint(true, 32, -24),    makeFixedPoint(true, 16, -6), makeFixedPoint(true, 32, -8, 1.0, 100.0)};
+    for (fxpDataTypeProp const& in : kTypes)
+        for (fxpDataTypeProp const& out : kTypes)
+            for (const double value : {0.0, 20.0, 60.0, 300.0}) {
+                const auto stored = storedOf(value, in);
+                if (!stored || !storedOf(value, out)) continue;
+                SCOPED_TRACE(std::to_string(value) + " in " + textOf(in) + " into " + textOf(out));
+
+                TargetClient client(micro32());
+                const Integer result = castElement(client, out, *stored, in, FXP_OVERFLOW_SATURATE);
+                // The cast rounds the net slope to the length of the input.
+                const double slopeError = std::fabs(value - in.bias) * std::ldexp(1.0, -in.wordLength);
+                EXPECT_NEAR(mpr::toDouble(result, 0) * totalSlope(out) + out.bias, value,
+                            totalSlope(in) / 2 + totalSlope(out) + slopeError);
+                EXPECT_EQ(client.events, "");
+            }
+}
+
+/// The cast of one value step by step, never in machine integers. Of its overflows only the last one is reported.
 Integer castInSteps(TargetClient& aClient, fxpDataTypeProp const& aOut, Integer aValue, fxpDataTypeProp const& aIn,
                     fxpOperationChoices const& aChoices)
 {
     fxpDataTypeProp between;
     fxpOperationChoices first, last;
     VARNEX::selectCastIntermediateDataType(aClient, &between, &first, &last, &aOut, &aIn, &aChoices);
-    if (!sameType(between, aIn))
+    const std::string before = std::exchange(aClient.events, "");
+    if (!sameType(between, aIn)) {
+        // The intermediate type of so long a word sets no limit.
+        if (hasLongWord(aIn))
+            between = makeFixedPoint(true, 1000, between.fixedExponent, aOut.slopeAdjustmentFactor, aOut.bias);
         castStoredViaNetSlope(aClient, aValue, between, aValue, aIn, first.rounding, first.overflow);
+    }
     castStoredViaNetSlope(aClient, aValue, aOut, aValue, between, last.rounding, last.overflow);
+    aClient.events = before + (aClient.events.empty() ? "" : aClient.events.substr(aClient.events.size() - 1));
     return aValue;
 }
 

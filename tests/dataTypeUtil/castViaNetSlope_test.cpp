@@ -69,8 +69,9 @@ const BiasCase kBiasCases[] = {
     {"negative in signed", true, 0, 8, FXP_OVERFLOW_SATURATE, 96, "", -8},
     {"below zero", false, 0, 202, FXP_OVERFLOW_SATURATE, 0, "-", 202},
     {"below zero, wrapped", false, 0, 202, FXP_OVERFLOW_WRAP, 255, "w", 202},
-    {"the constant itself saturates", false, 2000, 0, FXP_OVERFLOW_SATURATE, 255, "++", 2000},
-    {"infinite", true, -std::numeric_limits<double>::infinity(), 0, FXP_OVERFLOW_SATURATE, -28, "-",
+    {"above the range", false, 2000, 0, FXP_OVERFLOW_SATURATE, 255, "+", 2000},
+    {"only the constant is out of range", true, 0, 400, FXP_OVERFLOW_SATURATE, -100, "", -400},
+    {"infinite", true, -std::numeric_limits<double>::infinity(), 0, FXP_OVERFLOW_SATURATE, -128, "-",
      -std::numeric_limits<double>::infinity()},
     {"NaN adds nothing", false, std::numeric_limits<double>::quiet_NaN(), 0, FXP_OVERFLOW_SATURATE, 100, "", 0},
 };

@@ -42,6 +42,9 @@ const RadixCase kRadixCases[] = {
     // A bias of 0.1 is rounded to the precision that the longest word has left for it.
     {makeFixedPoint(false, 32, 8, 1.0, 0.1), makeFixedPoint(false, 64, -23), makeFixedPoint(false, 32, 8),
      makeFixedPoint(false, 95, -55)},
+    // The exact range fits 4 bits. A cast from 2 bits rounds the slope to 1.5, and its largest value would need 5.
+    {makeFixedPoint(false, 2, -5, 1.25, -0x1p-4), makeFixedPoint(true, 8, -7), makeFixedPoint(true, 8, -7),
+     makeFixedPoint(true, 4, -7)},
     {makeFixedPoint(false, 8, 0, 1 + 0x1p-20), makeFixedPoint(false, 8), makeFixedPoint(false, 8),
      makeFixedPoint(false, 8), true},
     // The largest value is beyond the doubles.

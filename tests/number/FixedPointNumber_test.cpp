@@ -307,7 +307,7 @@ TEST_F(FixedPointNumber, CastsSlopesAndBiasesButMultipliesWithoutThem)
         {15, s(8, 0, 1, 10), s(8), 15, ""},         {1500, s(140, 0, 1.5), s(150), 1500, ""},
         {-30, s(16, 0, 1.5), s(8, 1), -15, ""},     {25, s(8), u(8, 0, 1, 20), 5, ""},
         {10, s(8), u(8, 0, 1, 20), 0, "-"},         {300, s(8, 0, 1, 200), s(8), 127, "+"},
-        {45, s(70, -2), s(70, 0, 1.25, 5), 32, ""},
+        {45, s(70, -2), s(70, 0, 1.25, 5), 32, ""}, {0x1.4p191, s(192, 0, 1, 0x1p190), s(200), 0x1.4p191, ""},
     };
     for (auto const& [value, from, to, stored, events] : rows) {
         EXPECT_EQ(Number(scalar(value, from), to, rounding, overflow).getSIDoubleValue(), stored) << textOf(from);

@@ -81,10 +81,6 @@ public:
 
     /// Casts the other's element into this one. A real body drops the imaginary part; a complex body sets it to stored
     /// integer 0 if the source is real.
-    ///
-    /// Between fixed-point types with different biases, the scaled value and the net bias must each fit the type of
-    /// the first step (see `castIntermediateType.h`). If that type had to be shortened, a value that the destination
-    /// holds can overflow on the way; the client hears of it. `fxpConvert` has no such limit.
     virtual void assignElement(NumberBody const* aOther);
     /// Quantizes a real-world value into the real part, and sets the imaginary part to stored integer 0. In fixed point
     /// NaN gives stored integer 0 without an event.

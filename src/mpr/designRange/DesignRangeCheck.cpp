@@ -3,11 +3,10 @@
 #include "fx1/fxp_util/scalar/elementCasts.h"
 #include "mpr/designRange/ExtremesScan.h"
 #include "mpr/designRange/valueText.h"
-#include "mpr/exact/divide.h"
+#include "mpr/exact/element.h"
 #include "mpr/numericError/NumericErrorToleranceCheck.h"
 #include "mpr/numericError/measuredType.h"
 #include "ownNames.h"
-#include "type_basic/storedBits.h"
 #include "type_basic/subscripts.h"
 
 #include <ktvarnex/client/clients.h>
@@ -35,21 +34,7 @@ Bytes copyOfBound(void const* aBound, fxpDataTypeProp const& aType)
     return {first, first + fxpDataTypeProp_GetSize(&aType)};
 }
 
-/// A cast between fixed-point types with different biases adds the net bias in an intermediate type of at most 128
-/// bits. Returns whether that is too short, in which case the cast can saturate halfway.
-bool exceedsIntermediateType(fxpDataTypeProp const& aBoundType, fxpDataTypeProp const& aDataType)
-{
-    if (isFloating(aBoundType) || isFloating(aDataType) || aBoundType.bias == aDataType.bias) return false;
-    if (aBoundType.wordLength > FXP_MAX_BITS) return true;
-
-    const double largestSum =
-        std::ldexp(totalSlope(aBoundType), magnitudeBits(aBoundType)) + std::fabs(aBoundType.bias - aDataType.bias);
-    // Two bits stay free, for the sign and for rounding up. The test is negated so that a NaN counts as too large.
-    return !(largestSum / totalSlope(aDataType) < std::ldexp(1.0, FXP_MAX_BITS - 2));
-}
-
 /// Casts a bound with the ordinary element cast, so that it is rounded exactly as a converted data value would be.
-/// Where that cast runs out of bits, the bound becomes the nearest value of the data's type instead.
 Bytes quantizeToElementType(mpr::Element const& aBound, fxpDataTypeProp const& aDataType)
 {
     if (isBoolean(aDataType)) return {std::byte(mpr::sign(aBound) != 0)};
@@ -57,11 +42,8 @@ Bytes quantizeToElementType(mpr::Element const& aBound, fxpDataTypeProp const& a
     FxpClientFullPrecision client;
     const fxpDataTypeProp boundType = isBoolean(aBound.type) ? makeFixedPoint(false, 8) : aBound.type;
     Bytes quantized(fxpDataTypeProp_GetSize(&aDataType));
-    if (exceedsIntermediateType(boundType, aDataType))
-        mpr::writeStoredInteger(quantized.data(), aDataType, mpr::nearestStored(mpr::exactValue(aBound), aDataType));
-    else
-        ElementCast(client, aDataType, boundType, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE)
-            .apply(quantized.data(), aBound.data);
+    ElementCast(client, aDataType, boundType, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE)
+        .apply(quantized.data(), aBound.data);
     return quantized;
 }
 

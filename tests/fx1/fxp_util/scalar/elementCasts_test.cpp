@@ -1,5 +1,8 @@
 #include "fx1/fxp_util/scalar/elementCasts.h"
 
+#include "dataTypeUtil/targetClient.h"
+#include "fx1/fxp_util/castClient.h"
+#include "fx1/fxp_util/plainArithmetic.h"
 #include "fx1/fxp_util/scalar/calcType.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "mpr/exact/element.h"
@@ -7,13 +10,16 @@
 #include "type_basic/storedBits.h"
 
 #include <ktvarnex/client/clients.h>
+#include <ktvarnex/fx1/fxp_util/scalar/scalarConversions.h>
 #include <ktvarnex/tools/featureSwitches.h>
 #include <ktvarnex/type_basic/thinValue.h>
 
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <cstring>
 #include <limits>
+#include <random>
 #include <string>
 #include <utility>
 
@@ -126,6 +132,39 @@ TEST(FloatElements, CastsInBothDirections)
             EXPECT_TRUE(isSame(out.stored(), row.expected)) << row.name << ": " << out.stored();
             EXPECT_EQ(client.heard, row.heard) << row.name;
         }
+}
+
+TEST(FixedPointElements, AreCastAsBlocksCastThem)
+{
+    constexpr int kLengths[] = {8, 16, 24, 31, 32, 33, 48, 63, 64, 65, 100, 128};
+    constexpr double kSlopes[] = {1.0, 1.25, 1.28, 1.6}, kBiases[] = {0.0, -40.0, 100.0, -273.15, 0x1p31};
+    std::mt19937_64 random(27);
+    const auto pick = [&](auto const& aChoices) { return aChoices[random() % std::size(aChoices)]; };
+    const auto anyType = [&] {
+        const int length = pick(kLengths), exponent = int(random() % 20) - 12;
+        const double slope = pick(kSlopes), bias = pick(kBiases);
+        return makeFixedPoint(random() % 2 == 0, length, exponent, slope, bias);
+    };
+    for (fxpProdHardware const& hardware : {micro32(), micro64(), fxpProdHardware::getASICTypeHardware()}) {
+        CastBlock block(hardware);
+        for (int round = 0; round < 1000; ++round) {
+            const fxpDataTypeProp in = anyType(), out = anyType();
+            const auto rounding = fxpModeRounding(round % 7);
+            const auto overflow = fxpModeOverflow(round % 2);
+            const Int128 bits = Int128(random()) << 64 | random();
+            fxpScalarOversized value = fat(in, bits >> (128 - in.wordLength) >> random() % in.wordLength);
+            Element element(in), expected(out), result(out);
+            fhpReformatFat2Thin(element.bytes, &value, &in);
+            fhpFsoConvertFat2Fat(&block, &value, &out, value, &in, int(rounding), int(overflow));
+            fhpReformatFat2Thin(expected.bytes, &value, &out);
+
+            TargetClient client(hardware);
+            ElementCast(client, out, in, rounding, overflow).apply(result.bytes, element.bytes);
+            ASSERT_EQ(std::memcmp(result.bytes, expected.bytes, sizeof result.bytes), 0)
+                << textOf(in) << " into " << textOf(out) << ", round " << round;
+            ASSERT_EQ(client.events.size(), block.heard() != std::pair(0U, 0U));
+        }
+    }
 }
 
 TEST(FloatElements, KeepUnderStrictSingleWhatASingleHolds)

@@ -47,6 +47,8 @@ constexpr struct {
     {s(8, 0, 1.0, 0.5), s(9), "y nnn"},
     {u(8, 0, 1.0, 1.0), u(8), "n yyy"},
     {s(8, 0, 1.0, 128.0), u(8), "n nnn"},
+    {u(64, 0, 1.0, -0x1p63), s(64), "n nnn"},
+    {s(64), u(64, 0, 1.0, -0x1p63), "n nnn"},
     {u(8, 0, 1.0, 256.0), u(5, 4), "y nny"}, // 511 rounds up to 512, but not with a parameter's guard bits
     {u(8, 0, 1.875), u(3, 6), "y nnn"},
     {u(8, 0, 1.9375), u(3, 6), "y nny"},
