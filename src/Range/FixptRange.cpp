@@ -22,6 +22,7 @@ FixptRange::FixptRange(DataValue const& aMin, DataValue const& aMax) : fMin(aMin
 FixptRange::FixptRange(double aMin, double aMax, DataType const& aType)
     : fMin(DataValue::fromDouble(aType, aMin, FXP::kNearest)), fMax(DataValue::fromDouble(aType, aMax, FXP::kNearest))
 {
+    if (isBoolean(aType.getFxpDataTypeProp())) (*this = {aMin, aMax, DataType::doubleT()}).convert(aType);
 }
 
 FixptRange::FixptRange(long aMin, long aMax) : fMin(DataValue::fromInt64(aMin)), fMax(DataValue::fromInt64(aMax)) {}
@@ -45,6 +46,13 @@ void FixptRange::rescale(DataType const& aType)
 
 void FixptRange::convert(DataType const& aType)
 {
+    if (isBoolean(aType.getFxpDataTypeProp())) {
+        // Only zero becomes false, and it can lie between two ends that become true.
+        const bool canBeFalse(checkZeroInRange()), canBeTrue(!canBeFalse || !isSingleValueRange());
+        *this = {DataValue::fromDouble(aType, !canBeFalse, FXP::kNearest),
+                 DataValue::fromDouble(aType, canBeTrue, FXP::kNearest)};
+        return;
+    }
     fMin = fMin.convert(aType, FXP::kNearest);
     fMax = fMax.convert(aType, FXP::kNearest);
 }

@@ -7,6 +7,7 @@
 
 #include <ktplatform/exception.h>
 #include <ktvarnex/Range/FixptRangeUtilities.h>
+#include <ktvarnex/dataTypeUtil/deploymentSize.h>
 
 #include <algorithm>
 #include <cmath>
@@ -61,6 +62,11 @@ public:
         include(aValue.re);
         include(aValue.im);
     }
+    void include(FixptRange const& aRange)
+    {
+        include(aRange.getMin());
+        include(aRange.getMax());
+    }
     FixptRange range() const
     {
         constexpr double kInfinity = std::numeric_limits<double>::infinity();
@@ -94,6 +100,10 @@ template <class First, class Second = First, class Result = Second> struct Evalu
         if (events.divideByZeroOccurred()) aLogger.logDivideByZero();
         if (events.fullRangeEventOccurred()) return getFullRangeFromType(aType);
 
+        // Only zero becomes false, and it can lie between two results that become true.
+        if (isBoolean(aType.getFxpDataTypeProp()) && bool(once(DataType::doubleT(), aClient, aMode).checkZeroInRange()))
+            results.include(DataValue::fromDouble(aType, 0.0, FXP::kNearest));
+
         // A floating result overflows into an infinity without any event.
         const FixptRange range = results.range();
         if (!range.minMaxIsFinite() && std::ranges::all_of(firsts, &First::isFinite) &&
@@ -106,11 +116,8 @@ template <class First, class Second = First, class Result = Second> struct Evalu
     FixptRange outwards(DataType const& aType, MathLogger& aLogger) const
     {
         Hull passes;
-        for (const int rounding : {FXP_ROUND_FLOOR, FXP_ROUND_CEIL}) {
-            const FixptRange range = once(aType, nullptr, {rounding, FXP_OVERFLOW_SATURATE}, aLogger);
-            passes.include(range.getMin());
-            passes.include(range.getMax());
-        }
+        for (const int rounding : {FXP_ROUND_FLOOR, FXP_ROUND_CEIL})
+            passes.include(once(aType, nullptr, {rounding, FXP_OVERFLOW_SATURATE}, aLogger));
         return passes.range();
     }
 };
@@ -146,12 +153,14 @@ DataValue negatedOnTarget(DataType const& aType, DataValue const& aValue, MathCo
     return aValue.uminus(aType, aControl);
 }
 
-/// A saturating negation in an unsigned type gives 0 without an event, which would be a false bound. An unsigned value
-/// is therefore converted to a signed type first.
+/// A saturating negation in an unsigned type gives 0 without an event, which would be a false bound. The lowest value
+/// of a signed type saturates, even if the output type holds the result. Both are converted to a longer signed type
+/// first.
 DataValue negated(DataType const& aType, DataValue const& aValue, MathControl& aControl)
 {
     fxpDataTypeProp type = aValue.getDataType().getFxpDataTypeProp();
-    if (!isFixedPoint(type) || isSigned(type)) return aValue.uminus(aType, aControl);
+    if (!isFixedPoint(type) || (isSigned(type) && !aValue.isEqual(DataValue::finiteMin(type), nullptr)))
+        return aValue.uminus(aType, aControl);
     type.isSigned = 1;
     type.wordLength = std::min(type.wordLength + 1, FXP_MAX_BITS);
     return aValue.convert(type, aControl).uminus(aType, aControl);
@@ -207,6 +216,16 @@ ComplexValues getComplexCandidates(Values aParts)
     return candidates;
 }
 
+/// Returns the smallest range that contains the given one and zero.
+FixptRange withZero(FixptRange const& aRange)
+{
+    checkRange(aRange);
+    Hull values;
+    values.include(aRange);
+    values.include(DataValue::fromDouble(aRange.getType(), 0.0, FXP::kNearest));
+    return values.range();
+}
+
 /// Arithmetic in which every result is rounded and saturated into one type.
 struct Steps {
     DataType const& type;
@@ -224,12 +243,6 @@ struct Steps {
         return plus(times(b.re, b.re), times(b.im, b.im));
     }
 };
-
-ComplexVal complexMultiplyValues(DataType const& aType, ComplexVal const& a, ComplexVal const& b, MathControl& aControl)
-{
-    const Steps in{aType, aControl};
-    return {in.minus(in.times(a.re, b.re), in.times(a.im, b.im)), in.plus(in.times(a.re, b.im), in.times(b.re, a.im))};
-}
 
 ComplexVal complexDivideValues(DataType const& aType, ComplexVal const& a, ComplexVal const& b, MathControl& aControl)
 {
@@ -272,13 +285,21 @@ FixptRange compare(Comparison aComparison, FixptRange const& aFirst, FixptRange 
     return booleanRange(false, true);
 }
 
+/// Casts a range to boolean, which neither rounds nor overflows.
+FixptRange inBoolean(FixptRange aRange)
+{
+    checkRange(aRange);
+    aRange.convert(DataType::booleanT());
+    return aRange;
+}
+
 /// Tells whether a range, as the operand of a logical operation, is always true and whether it can be true.
 struct Truth {
     explicit Truth(FixptRange const& aRange)
     {
-        checkRange(aRange);
-        always = !bool(aRange.checkZeroInRange());
-        possibly = always || !bool(aRange.isSingleValueRange());
+        const FixptRange truth = inBoolean(aRange);
+        always = !truth.getMin().isZero(nullptr);
+        possibly = !truth.getMax().isZero(nullptr);
     }
     bool always, possibly;
 };
@@ -361,6 +382,7 @@ FixptRange logicalNot(FixptRange const& aRange, fxpClientProp* aClientProp, Math
 
 FixptRange cast(FixptRange const& aRange, DataType const& aType, fxpClientProp* aClientProp, MathMode const& aMode)
 {
+    if (isBoolean(aType.getFxpDataTypeProp())) return inBoolean(aRange);
     return unary<converted>(aRange).once(aType, aClientProp, aMode);
 }
 FixptRange cast(FixptRange const& aRange, DataType const& aType, MathMode const& aMode)
@@ -369,6 +391,7 @@ FixptRange cast(FixptRange const& aRange, DataType const& aType, MathMode const&
 }
 FixptRange cast(FixptRange const& aRange, DataType const& aType, MathLogger& aLogger)
 {
+    if (isBoolean(aType.getFxpDataTypeProp())) return inBoolean(aRange);
     return unary<converted>(aRange).outwards(aType, aLogger);
 }
 
@@ -398,7 +421,16 @@ FixptRange minus(FixptRange const& aFirst, FixptRange const& aSecond, DataType c
 }
 FixptRange minus(FixptRange const& aFirst, FixptRange const& aSecond, DataType const& aType, MathLogger& aLogger)
 {
-    return binary<&DataValue::minus>(aFirst, endsOf(aSecond)).outwards(aType, aLogger);
+    // A fixed-point difference rounds both operands to the slope of its type, and in the same direction. Its bounds
+    // need opposite directions, so the second operand is rounded outwards first.
+    fxpDataTypeProp rounded = aType.getFxpDataTypeProp();
+    fhp_DtChangeBooleanToUint8(&rounded);
+    rounded.bias = aSecond.getType().bias();
+    const bool isKept = aSecond.getType().equals(rounded) || isFloating(rounded) ||
+                        isFloating(aFirst.getType().getFxpDataTypeProp()) ||
+                        isFloating(aSecond.getType().getFxpDataTypeProp());
+    const FixptRange second = isKept ? aSecond : cast(aSecond, rounded, aLogger);
+    return binary<&DataValue::minus>(aFirst, endsOf(second)).outwards(aType, aLogger);
 }
 
 FixptRange multiply(FixptRange const& aFirst, FixptRange const& aSecond, DataType const& aType,
@@ -438,9 +470,12 @@ FixptRange divide_IgnoreDivByZero(FixptRange const& aNumerator, FixptRange const
 FixptRange complexMultiply(FixptRange const& aFirst, FixptRange const& aSecond, DataType const& aType,
                            MathLogger& aLogger)
 {
-    const Evaluation<ComplexVal> products{complexMultiplyValues, getComplexCandidates(endsOf(aFirst)),
-                                          getComplexCandidates(endsOf(aSecond))};
-    return products.outwards(aType, aLogger);
+    // Each part of the result is the sum or the difference of two independent real products.
+    const FixptRange products = multiply(withZero(aFirst), withZero(aSecond), aType, aLogger);
+    Hull parts;
+    parts.include(minus(products, products, aType, aLogger));
+    parts.include(add(products, products, aType, aLogger));
+    return parts.range();
 }
 
 FixptRange complexDivide_IgnoreDivByZero(FixptRange const& aNumerator, FixptRange const& aDenominator,

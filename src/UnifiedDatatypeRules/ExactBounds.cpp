@@ -31,6 +31,7 @@ Interval operator*(Interval const& a, Interval const& b)
     return hull({a.low * b.low, a.low * b.high, a.high * b.low, a.high * b.high});
 }
 Interval operator*(Interval const& a, Integer const& b) { return hull({a.low * b, a.high * b}); }
+Interval operator+(Interval const& a, Interval const& b) { return {a.low + b.low, a.high + b.high}; }
 
 Interval storedIntegersOf(Signal const& aInput)
 {
@@ -73,18 +74,32 @@ ExactBounds boundsOfSum(PortProperties const& aInputs, unsigned long aCopies, fx
     int grid = aType.fixedExponent - kRatioBits;
     for (Signal const& input : aInputs) grid = std::max(grid, input.DataType()->fixedExponent - kFarApart);
 
-    Interval sum;
-    for (Signal const& input : aInputs) {
+    const auto term = [&](Interval const& aStored, double aSlope, std::int64_t aExponent) {
         // The sum's slope is a common divisor of the inputs' slopes, so their ratio has few bits: 1.1 / 0.1 is 11.
         // Rounding removes the error that the two doubles carry.
+        const double ratio = std::round(std::ldexp(aSlope / aType.slopeAdjustmentFactor, kRatioBits));
+        const ExactBounds bounds = scaled(aStored, ratio, aExponent - kRatioBits);
+        return Interval{mpr::roundTo(bounds.low, grid, FXP_ROUND_FLOOR),
+                        mpr::roundTo(bounds.high, grid, FXP_ROUND_CEIL)};
+    };
+
+    Interval sum, imaginary;
+    for (Signal const& input : aInputs) {
+        const Integer weight = isMinusInput(input) ? -Integer(aCopies) : Integer(aCopies);
         const NormalizedScaling scaling(*input.DataType());
-        const double ratio =
-            std::round(std::ldexp(scaling.SlopeAdjustmentFactor() / aType.slopeAdjustmentFactor, kRatioBits));
-        const ExactBounds term = scaled(storedIntegersOf(input) * Integer(aCopies),
-                                        isMinusInput(input) ? -ratio : ratio, scaling.FixedExponent() - kRatioBits);
-        sum = {sum.low + mpr::roundTo(term.low, grid, FXP_ROUND_FLOOR),
-               sum.high + mpr::roundTo(term.high, grid, FXP_ROUND_CEIL)};
+        const Interval part =
+            term(storedIntegersOf(input) * weight, scaling.SlopeAdjustmentFactor(), scaling.FixedExponent());
+        sum = sum + part;
+        if (isComplex(input)) {
+            imaginary = imaginary + part;
+        } else if (scaling.Bias() != 0.0) {
+            // A real input adds 0 to the imaginary part. In a sum without the biases, that is its negative bias.
+            int exponent;
+            const double mantissa = fxpFrexp(scaling.Bias(), &exponent);
+            imaginary = imaginary + term(Interval{-1, -1} * weight, mantissa, exponent);
+        }
     }
+    if (std::ranges::any_of(aInputs, isComplex)) sum = hull({sum.low, sum.high, imaginary.low, imaginary.high});
     return scaled(sum, 1.0, grid);
 }
 

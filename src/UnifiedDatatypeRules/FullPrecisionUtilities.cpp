@@ -132,6 +132,8 @@ SigTypeAndRange useDblRangeToShrinkType(FixptRange const& aRange, fxpDataTypePro
 /// Returns `aType` in the shortest word that holds the bounds, and their range in the top 128 bits of that word.
 SigTypeAndRange shortestTypeOf(ExactBounds const& aBounds, fxpDataTypeProp aType)
 {
+    // If real inputs have a bias, an imaginary part can lie below every value of an unsigned type.
+    if (aBounds.low.value.sign() < 0) aType.isSigned = 1;
     const int exponent = std::max(aType.fixedExponent, aBounds.low.type.fixedExponent); // avoids a long left shift
     const Integer low = mpr::roundTo(aBounds.low, exponent, FXP_ROUND_FLOOR);
     const Integer high = mpr::roundTo(aBounds.high, exponent, FXP_ROUND_CEIL);
@@ -322,13 +324,11 @@ SigTypeAndRange collapsingProd(PortProperties const& aInputs, unsigned long aCou
     return {withWordLength(type, bits), {}};
 }
 
-/// Empty for a single input, whose type is kept. Empty also with an inverse or with complex cross terms, because the
-/// type of a matrix product is not meant to hold those.
+/// Empty for a single input, whose type is kept. Empty also with the inverse of a matrix, whose elements have no
+/// bounds.
 std::optional<ExactBounds> boundsOfMatrixProduct(PortProperties const& aInputs, fxpDataTypeProp const& aType)
 {
-    if (aInputs.size() == 1 || std::ranges::any_of(aInputs, isDivideInput) ||
-        std::ranges::count_if(aInputs, isComplex) > 1)
-        return {};
+    if (aInputs.size() == 1 || std::ranges::any_of(aInputs, isDivideInput)) return {};
     Integer terms = 1;
     for (unsigned long index = 1; index < aInputs.size(); ++index)
         terms = terms * Integer(*aInputs[index].Dimensions().front());

@@ -281,19 +281,22 @@ tssvDiagnosticImpl* fxpSelectSaturateCompareType(VarnexClientInterface* aClient,
     return select(*aClient, std::array{*aFirst, *aSecond}, getShrinkSizeWithPreserveRangeOptions(), aOutType, aFlags);
 }
 
+/// Widens a type of at most 128 bits to an integer of the target. The bits that it gains are empty ones at the top, so
+/// those beyond 128 are dropped there, and the exponent stays.
+static void promoteToTargetSize(fxpBlockProperties const* aBlock, fxpDataTypeProp& aType)
+{
+    fxpPromoteToDeploymentSize(aBlock, &aType, true);
+    aType.wordLength = std::min(aType.wordLength, FXP_MAX_BITS);
+}
+
 static tssvDiagnosticImpl* selectMinMaxPairType(fxpBlockProperties* aBlock, fxpDataTypeProp& aOutType,
                                                 fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond,
                                                 bool aIsStandard)
 {
-    // The type has at most 128 bits before it grows to a size of the target. The bits that it gains are empty ones at
-    // the top, so those beyond 128 are dropped there, and the exponent stays.
     const OvercoatOptions options = aIsStandard ? getStandardOvercoatOptions() : getMaxPrecisionDataTypeOptions();
     tssvDiagnosticImpl* const diagnostic =
         fxpSelectRelopDataType(aBlock, &aOutType, &aFirst, &aSecond, &options, nullptr);
-    if (!aIsStandard && diagnostic == nullptr && !holdsError(aBlock)) {
-        fxpPromoteToDeploymentSize(aBlock, &aOutType, true);
-        aOutType.wordLength = std::min(aOutType.wordLength, FXP_MAX_BITS);
-    }
+    if (!aIsStandard && diagnostic == nullptr && !holdsError(aBlock)) promoteToTargetSize(aBlock, aOutType);
     return diagnostic;
 }
 
@@ -307,7 +310,7 @@ static void tryOutputExponent(fxpBlockProperties* aBlock, fxpDataTypeProp& aComp
     sameLength.fixedExponent = aOutType.fixedExponent;
     fxpDataTypeProp outLength = sameLength;
     outLength.wordLength = aOutType.wordLength;
-    fxpPromoteToDeploymentInt(aBlock, &outLength);
+    promoteToTargetSize(aBlock, outLength);
 
     bool prefersOutLength = aCompare.wordLength > aOutType.wordLength;
     int shifts = 1, shiftsAtOutput = 0;

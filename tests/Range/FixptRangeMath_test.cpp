@@ -1,6 +1,7 @@
 #include "Range/rangeEnds.h"
 #include "platform/brokenInvariant.h"
 #include "type_basic/shortTypes.h"
+#include "type_basic/typeText.h"
 
 #include <ktvarnex/Range/FixptRangeMath.h>
 #include <ktvarnex/client/fxpClientProp.h>
@@ -57,23 +58,55 @@ Ends plainEnds(Ends aFirst, Ends aSecond, std::function<double(double, double)> 
 
 } // namespace
 
-TEST_F(RangeMath, BoundsAllResultsAsTightlyAsTheOutputTypeAllows)
+TEST_F(RangeMath, BoundsAllResultsInFinerAndCoarserTypes)
 {
-    const fxpDataTypeProp in = s(3, -1), out = s(16, -2);
-    const auto outwards = [](Ends aEnds) {
-        return Ends(std::floor(aEnds.first * 4) / 4, std::ceil(aEnds.second * 4) / 4);
+    const fxpDataTypeProp in = s(3, -1);
+    for (const int exponent : {-2, 0, 1, 2}) {
+        const fxpDataTypeProp out = s(16, exponent);
+        const double step = std::ldexp(1.0, exponent);
+        const auto outwards = [&](Ends aEnds) {
+            return Ends(std::floor(aEnds.first / step) * step, std::ceil(aEnds.second / step) * step);
+        };
+        for (const Ends& first : smallRanges())
+            for (const Ends& second : smallRanges()) {
+                const FixptRange a = rangeOf(first, in), b = rangeOf(second, in);
+                SCOPED_TRACE(a.toString() + b.toString() + textOf(out));
+                const Ends product = plainEnds(first, second, std::multiplies());
+                ASSERT_EQ(endsOf(cast(a, out, logger)), outwards(first));
+                ASSERT_EQ(endsOf(uminus(a, out, logger)), outwards({-first.second, -first.first}));
+                ASSERT_EQ(endsOf(multiply(a, b, out, logger)), outwards(product));
+
+                // A sum may round each of its operands, but always away from the result.
+                const Ends x = outwards(first), y = outwards(second);
+                ASSERT_EQ(endsOf(add(a, b, out, logger)), Ends(x.first + y.first, x.second + y.second));
+                ASSERT_EQ(endsOf(minus(a, b, out, logger)), Ends(x.first - y.second, x.second - y.first));
+                const Ends parts = endsOf(complexMultiply(a, b, out, logger));
+                ASSERT_LE(parts.first, std::min(product.first - product.second, 2 * product.first));
+                ASSERT_GE(parts.second, std::max(product.second - product.first, 2 * product.second));
+
+                if (second == Ends(0, 0)) continue;
+                ASSERT_EQ(endsOf(divide_IgnoreDivByZero(a, b, out, logger)),
+                          outwards(plainEnds(first, second, std::divides())));
+            }
+    }
+    EXPECT_EQ(events(), "");
+}
+
+TEST_F(RangeMath, ABiasShiftsTheBounds)
+{
+    const auto shifted = [](Ends aEnds, double aBias) { return Ends(aEnds.first + aBias, aEnds.second + aBias); };
+    const auto contains = [](FixptRange const& aRange, Ends aExact) {
+        const auto [min, max] = endsOf(aRange);
+        return min <= aExact.first && aExact.second <= max;
     };
+    const fxpDataTypeProp out = s(16, 1, 1.0, 0.25); // has a step of 2
     for (const Ends& first : smallRanges())
         for (const Ends& second : smallRanges()) {
-            const FixptRange a = rangeOf(first, in), b = rangeOf(second, in);
+            const FixptRange a = rangeOf(shifted(first, 10), s(3, -1, 1.0, 10)),
+                             b = rangeOf(shifted(second, -0.75), s(3, -1, 1.0, -0.75));
             SCOPED_TRACE(a.toString() + b.toString());
-            ASSERT_EQ(endsOf(add(a, b, out, logger)), plainEnds(first, second, std::plus()));
-            ASSERT_EQ(endsOf(minus(a, b, out, logger)), plainEnds(first, second, std::minus()));
-            ASSERT_EQ(endsOf(multiply(a, b, out, logger)), plainEnds(first, second, std::multiplies()));
-            ASSERT_EQ(endsOf(uminus(rangeOf(first, s(4, -1)), out, logger)), Ends(-first.second, -first.first));
-            if (second == Ends(0, 0)) continue;
-            ASSERT_EQ(endsOf(divide_IgnoreDivByZero(a, b, out, logger)),
-                      outwards(plainEnds(first, second, std::divides())));
+            ASSERT_TRUE(contains(add(a, b, out, logger), shifted(plainEnds(first, second, std::plus()), 9.25)));
+            ASSERT_TRUE(contains(minus(a, b, out, logger), shifted(plainEnds(first, second, std::minus()), 10.75)));
         }
     EXPECT_EQ(events(), "");
 }
@@ -97,6 +130,15 @@ TEST_F(RangeMath, ComparisonsAndLogicDecideWhatAllPairsAgreeOn)
             ASSERT_EQ(endsOf(logicalAnd(a, b)), plainEnds(first, second, std::logical_and()));
             ASSERT_EQ(endsOf(logicalOr(a, b)), plainEnds(first, second, std::logical_or()));
             ASSERT_EQ(endsOf(logicalNot(a, client, kFloorWrap)), plainEnds(first, {0, 0}, std::equal_to()));
+
+            // A boolean result is true unless it is zero, also if only the ends of its range are not.
+            const Ends truth = plainEnds(first, {0, 0}, std::not_equal_to());
+            ASSERT_EQ(endsOf(cast(a, kBooleanType, logger)), truth);
+            ASSERT_EQ(endsOf(cast(a, kBooleanType, client, kFloorWrap)), truth);
+            ASSERT_EQ(endsOf(uminus(a, kBooleanType, logger)), truth);
+            ASSERT_EQ(endsOf(multiply(b, a, kBooleanType, client, kFloorWrap)), endsOf(logicalAnd(a, b)));
+            ASSERT_EQ(endsOf(minus(rangeOf(first, kDoubleType), rangeOf(second, kDoubleType), kBooleanType, logger)),
+                      plainEnds(first, second, std::not_equal_to()));
         }
 }
 

@@ -50,6 +50,23 @@ TEST(FixptRange, ConvertsValuesAndRescalesStoredIntegers)
     EXPECT_TRUE(bool(range.checkZeroInRange()));
 }
 
+TEST(FixptRange, CanBeFalseAsABooleanIfItContainsZero)
+{
+    for (const auto& [ends, expected] : {std::pair<Ends, Ends>{{-1, 1}, {0, 1}},
+                                         {{-2, 0}, {0, 1}},
+                                         {{0, 0}, {0, 0}},
+                                         {{-2, -0.25}, {1, 1}},
+                                         {{0.25, 3}, {1, 1}}}) {
+        EXPECT_EQ(endsOf(rangeOf(ends, kBooleanType)), expected);
+        FixptRange range = rangeOf(ends, s(8, -2));
+        range.convert(kBooleanType);
+        EXPECT_EQ(endsOf(range), expected);
+    }
+    FixptRange range(-1.5, 1.5, s(8, 0, 1.0, 0.5));
+    range.convert(kBooleanType);
+    EXPECT_EQ(endsOf(range), Ends(1, 1)) << "no value of the type is zero";
+}
+
 TEST(FixptRange, ComparesWithValuesOfOtherTypes)
 {
     const FixptRange range(3, 5, u(8, -1));

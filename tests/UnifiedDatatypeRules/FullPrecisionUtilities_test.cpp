@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <complex>
 #include <random>
 #include <sstream>
 
@@ -113,6 +114,7 @@ TEST(FullPrecisionSum, TakesTheShortestTypeOfTheInterval)
         {exactSum({in(u(4, 0, 1.0, -1), kPlus), in(u(4), kPlus)}), "s6 e0 *1 +-1 [-1, 29]"},
         {exactSum({in(u(4, 0, 1.5), kPlus), in(u(4), kPlus)}), "u7 e-1 [0, 37.5]"},
         {exactSum({in(kBooleanType, kPlus), in(kBooleanType, kPlus)}), "u2 e0 [0, 2]"},
+        {exactSum({within(8, 8, in(u(8), kPlus)), within(-1, 1, in(kBooleanType, kMinus))}), "s5 e0 [7, 8]"},
         {exactSum({in(scaledDouble(s(8)), kPlus), in(u(1), kPlus)}), "s9 e0 [-128, 128]"},
         {exactSum({in(kSingleType, kPlus), in(u(8), kMinus), in(kDoubleType, kPlus)}), "s64 e0 mode 2"},
         {exactSum({in(kSingleType, kPlus), in(u(8), kMinus), in(u(8), kPlus)}), "s32 e0 mode 3"},
@@ -202,6 +204,7 @@ TEST(FullPrecisionTypes, AreReplacedOnlyWhereTheyAreTooShort)
     const Signal above = withStored(0, bit(60) + 1, in(u(100), kTimes, {2, 2}));
     const Signal exact = withStored(0, bit(60), above), negative = withStored(-bit(80), 0, in(s(100), kTimes, {2, 2}));
     const Signal divisor = withStored(0, bit(60), in(u(100), kOver));
+    const Signal fractions = complex(in(s(16, -15), kTimes, {3, 3}));
     // The first two inputs differ by 2^60, but are equal as doubles.
     const SigTypeAndRange cancelled =
         exactSum({only(k2To127 + bit(60), biased), only(k2To127, in(u(128), kMinus)), in(u(8), kPlus)});
@@ -234,6 +237,12 @@ TEST(FullPrecisionTypes, AreReplacedOnlyWhereTheyAreTooShort)
         // The cast of a short input rounds its slope coarsely. In the second row, 11 + 20 tenths just fit.
         {exactSum({only(1, in(s(2, 0, 1.1), kPlus)), only(0, in(u(2, -2), kPlus))}), "s6 e-5 *1.6000000000000001 +0"},
         {exactSum({only(1, in(u(32, 0, 1.1), kPlus)), only(2, in(u(32), kPlus))}), "u5 e-4 *1.6000000000000001 +0"},
+        // The imaginary part is the sum of the complex inputs alone. In the second row it can be 0, below the bias
+        // of 4.
+        {exactSum({complex(in(u(8), kPlus)), only(128, in(u(8), kMinus))}), "s9 e0"},
+        {exactSum({complex(in(u(8, -4, 1.6), kPlus)), in(u(8, -4, 1.6, 4), kPlus)}), "s10 e-4 *1.6000000000000001 +4"},
+        // An imaginary part is the sum of six products, which reach 1.
+        {exactMatrixProduct({fractions, fractions}), "s34 e-30"},
     });
     EXPECT_EQ(limited(cancelled, *getWordlengthLimiter_KeepPrecision_HWLimited()), "s62 e0 *1 +3");
 }
@@ -314,6 +323,47 @@ TEST(FullPrecision, SmallTypesHoldEveryResultOfAPlainCalculation)
             ASSERT_TRUE(min <= above / below && above / below <= max) << above << " / " << below;
             ASSERT_TRUE(divides || std::fmod(above, totalSlope(exact.type)) == 0.0) << above;
         }
+    }
+}
+
+TEST(FullPrecision, TypesHoldBothPartsOfComplexSumsAndMatrixProducts)
+{
+    std::mt19937 random(4);
+    const auto between = [&](int aLow, int aHigh) { return std::uniform_int_distribution(aLow, aHigh)(random); };
+    for (int round = 0; round < 4000; ++round) {
+        const bool isSum = round % 2 == 0;
+        std::vector<Signal> inputs;
+        std::vector<std::complex<double>> results = {isSum ? 0.0 : 1.0}; // the corners of all inputs, combined
+        for (int count = between(2, 3); count > 0; --count) {
+            const bool hasSign = between(0, 1), isNegative = isSum && between(0, 1);
+            const double bias = isSum && between(0, 2) == 0 ? between(-9, 9) / 2.0 : 0.0;
+            const fxpDataTypeProp type = makeFixedPoint(hasSign, between(2, 6), between(-3, 3), 1.0, bias);
+            const int lowest = hasSign ? -(1 << (type.wordLength - 1)) : 0, top = lowest + (1 << type.wordLength) - 1;
+            const int min = between(lowest, top), max = between(min, top);
+            const PortOperator operation = !isSum ? kTimes : isNegative ? kMinus : kPlus;
+            const Signal input = withStored(Uint128(min), Uint128(max), in(type, operation, {2, 2}));
+            const bool hasImaginary = inputs.empty() || between(0, 1);
+            inputs.push_back(hasImaginary ? complex(input) : input);
+
+            std::vector<std::complex<double>> next;
+            for (const std::complex<double> soFar : results)
+                for (const int re : {min, max})
+                    for (const int im : {min, max}) {
+                        const std::complex<double> corner(std::ldexp(re, type.fixedExponent) + bias,
+                                                          hasImaginary ? std::ldexp(im, type.fixedExponent) + bias : 0);
+                        next.push_back(!isSum ? soFar * corner : isNegative ? soFar - corner : soFar + corner);
+                    }
+            results = next;
+        }
+
+        const SigTypeAndRange exact = isSum ? exactSum(inputs) : exactMatrixProduct(inputs);
+        const fxpDataTypeProp type =
+            limitAndOverride(exact, *getWordlengthLimiter_KeepRange_HWLimited(), attributesOf(inputs, asic()));
+        const auto [min, max] = endsOf(FixptRangeUtilities::getFullRangeFromType(type));
+        const double terms = isSum ? 1 : 1 << (inputs.size() - 1); // an entry of a matrix sums up so many products
+        for (const std::complex<double> result : results)
+            for (const double part : {terms * result.real(), terms * result.imag()})
+                ASSERT_TRUE(min <= part && part <= max) << part << " in round " << round << ": " << textOf(type);
     }
 }
 

@@ -251,6 +251,12 @@ const MinMaxCase kMinMaxCases[] = {
      kDoubleType,
      u(128, -48),
      false},
+    {"never more than 128 bits at the output's exponent either",
+     fxpProdHardware(HW_MICROPROCESSOR, 8, 16, 32, 40, HW_ROUND_ZERO),
+     {s(122), s(16, -4)},
+     s(122),
+     s(128),
+     false},
 };
 
 TEST(CommonType, OfMinimaAndMaximaMayTakeTheOutputsExponent)

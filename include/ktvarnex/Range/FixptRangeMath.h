@@ -16,8 +16,10 @@
 ///
 /// - With a client and a mode, it computes as the client's target would. Only `cast` and `uminus` take a null client.
 /// - With a logger, it saturates, rounds the minimum down and the maximum up, so that the range contains the exact
-///   results. Only a floating-point `aType` rounds to nearest. The events are reported to the logger; an infinite
-///   result of finite operands is reported as a saturation.
+///   results. Only floating-point arithmetic rounds to nearest, and a step between different slope adjustments rounds
+///   its constants. The events are reported to the logger; an infinite result of finite operands is reported as a
+///   saturation. Sums and differences round their operands to the slope of `aType` first. Their range can therefore be
+///   some steps wider than needed, and an operand that `aType` doesn't hold saturates.
 ///
 /// An end that is NaN, a divisor with a bias, or a missing client terminates the process.
 namespace FixptRangeMath {
@@ -100,7 +102,8 @@ KTVARNEX_API FixptRange divide_IgnoreDivByZero(FixptRange const& aNumerator, Fix
                                                FXP::DataType const& aType, FXP::MathLogger& aLogger);
 
 // The range of a complex operand or result bounds its real and its imaginary part; either part may also be zero.
-// Every intermediate product and sum is rounded and saturated into `aType`.
+// Every intermediate product and sum is rounded and saturated into `aType`. The range of a quotient is therefore only
+// reliable if `aType` holds the products of the operands' parts exactly.
 
 KTVARNEX_API FixptRange complexMultiply(FixptRange const& aFirst, FixptRange const& aSecond, FXP::DataType const& aType,
                                         FXP::MathLogger& aLogger);
