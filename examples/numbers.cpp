@@ -1,4 +1,4 @@
-// Numbers: arrays of any word length, whose products and sums choose a type that loses nothing.
+// Numbers: arrays of any word length. Between types that only a power of two scales, their products are exact.
 
 #include <ktvarnex/ktvarnex.h>
 

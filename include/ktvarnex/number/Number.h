@@ -26,6 +26,12 @@ namespace VARNEX {
 /// itself: take a view for the second operand. Assignment casts into the current element and keeps type and shape.
 /// Before you keep numbers in a `std::vector`, read at `operator=` what that means.
 ///
+/// Arithmetic is for types that only a power of two scales, and for real divisors. It combines stored integers, so a
+/// slope adjustment or a bias can make it wrong: under the slope 0.1, 3 * 3 is 3.52, and with the bias -40, `x += 5`
+/// turns 20 into 65. Doubles are added as integers, and a complex divisor counts with its real part. The sum of a
+/// signed and an unsigned number can saturate, as 255 + 127 does in 8 bits. Cast the operands into a type that suits
+/// first, or compute with `FXP::DataValue` or with the array functions (fxpConvert.h).
+///
 /// The elements are held by a `NumberBody`, whose header tells what each element operation does and which events it
 /// raises. Asking for any other type (boolean, complex floating point) throws `std::invalid_argument`. Results have the
 /// client and the modes of the first operand. The client must outlive the number. Only one thread at a time may use a

@@ -81,20 +81,20 @@ bool walkElements(fxpBlockProperties const* aBlock, std::uint64_t aCount, std::i
 {
     // A repeated input is cast, reported and logged once: by the element road, with the first element.
     const bool anyIsRepeated = std::ranges::any_of(aInputs, [](Operand* aIn) { return aIn->isRepeated(); });
-    std::uint64_t generalEnd = !aIsPlain ? aCount : anyIsRepeated ? 1 : 0; // up to here the element road is taken
+    std::uint64_t elementEnd = !aIsPlain ? aCount : anyIsRepeated ? 1 : 0; // up to here the element road is taken
     // Where overflows are dense, attempts at a run cost more than they save. So the number of elements between two
     // attempts doubles.
     constexpr std::size_t kWorthwhileRun = 8, kLongestPause = 256;
     std::size_t pause = 1;
     for (std::uint64_t index = 0; index < aCount;) {
-        if (index >= generalEnd && !holdsError(aBlock)) {
+        if (index >= elementEnd && !holdsError(aBlock)) {
             std::size_t run = aCount - index;
             for (Operand* const input : aInputs) run = input->openRun(index, run);
             if (run != 0) run = aPlainLoop(index, run);
             index += run;
             if (run >= kWorthwhileRun) pause = 1;
             if (run != 0) continue;
-            generalEnd = index + pause;
+            elementEnd = index + pause;
             pause = std::min(2 * pause, kLongestPause);
         }
         if (!aElement(index++)) return false;

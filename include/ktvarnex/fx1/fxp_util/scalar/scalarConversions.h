@@ -13,7 +13,8 @@
 /// returns and the caller then owns, or by setting its hold-error flag, in which case the function returns null.
 
 /// Casts a value from any type into any other. A cast between fixed-point types with different biases may go through an
-/// intermediate type, and each of its two steps may report.
+/// intermediate type, and each of its two steps may report. Between different slope adjustments, the net slope is
+/// rounded to the length of the input's word, and its error grows with the value.
 KTVARNEX_API tssvDiagnosticImpl* fhpFsoConvertFat2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
                                                       fxpDataTypeProp const* aOutType, fxpScalarOversized const& aIn,
                                                       fxpDataTypeProp const* aInType, int aRounding, int aOverflow);
