@@ -6,6 +6,7 @@
 #include "type_basic/floatingFormat.h"
 #include "type_basic/storedBits.h"
 #include "util/forEachCpu.h"
+#include "util/parallelFor.h"
 
 #include <ktplatform/dataManager.h>
 #include <ktvarnex/client/BlockClientProperties.h>
@@ -13,9 +14,6 @@
 #include <ktvarnex/type_basic/dataType.h>
 #include <ktvarnex/type_basic/dataTypeFunctions.h>
 #include <ktvarnex/type_basic/thinValue.h>
-
-#include <tbb/blocked_range.h>
-#include <tbb/parallel_for.h>
 
 #include <algorithm>
 #include <bit>
@@ -389,18 +387,14 @@ void parallelInstrumentation(fxpBlockProperties* aBlock, std::vector<double>& aV
     fxpLogStruct_tag& log = *client->getFxpLogs();
 
     std::mutex mutex;
-    tbb::task_group_context context;
     const std::size_t grain = aValues.size() / std::max(std::thread::hardware_concurrency(), 1U);
-    tbb::parallel_for(
-        tbb::blocked_range<std::size_t>(0, aValues.size(), std::max<std::size_t>(grain, 1)),
-        [&](tbb::blocked_range<std::size_t> const& aRange) {
-            fxpLogStruct_tag part;
-            part.restart();
-            logLocally(part, aType, aValues.data() + aRange.begin(), aRange.size(), BinRule::frexpExponent);
-            const std::lock_guard lock(mutex);
-            merge(log, part);
-        },
-        tbb::auto_partitioner(), context);
+    parallelFor(aValues.size(), std::max<std::size_t>(grain, 1), [&](tbb::blocked_range<std::size_t> const& aRange) {
+        fxpLogStruct_tag part;
+        part.restart();
+        logLocally(part, aType, aValues.data() + aRange.begin(), aRange.size(), BinRule::frexpExponent);
+        const std::lock_guard lock(mutex);
+        merge(log, part);
+    });
     // A type without scaling resets the state to "always an integer"; merging the threads' logs alone would not.
     if (isIntegerScaled(aType)) log.alwaysInteger = 1;
 }

@@ -2,6 +2,7 @@
 
 #include "client/combineHash.h"
 #include "ownNames.h"
+#include "util/PerThread.h"
 
 #include <ktvarnex/client/fxpProdHardware.h>
 #include <ktvarnex/type_basic/dataType.h>
@@ -12,7 +13,6 @@
 #include <list>
 #include <mutex>
 #include <optional>
-#include <type_traits>
 #include <unordered_map>
 #include <utility>
 
@@ -48,8 +48,8 @@ struct TypePairKey {
 struct TypePairHash {
     static std::uint64_t hashOf(fxpDataTypeProp const& aType)
     {
-        const std::uint64_t format = std::uint64_t{std::uint32_t(aType.fixedExponent)} << 32 |
-                                     std::uint32_t(aType.wordLength) << 8 | aType.mode << 1 | aType.isSigned;
+        const std::uint64_t format = std::uint64_t(aType.fixedExponent) << 32 | std::uint32_t(aType.wordLength) << 8 |
+                                     aType.mode << 1 | aType.isSigned;
         // Round numbers differ only in their top bits, so those are rotated to the low end. Adding 0.0 turns -0.0 into
         // 0.0, which must hash alike.
         const auto bitsOf = [](double aValue) { return std::rotl(std::bit_cast<std::uint64_t>(aValue + 0.0), 24); };
@@ -62,12 +62,11 @@ struct TypePairHash {
     }
 };
 
-/// A small cache for one thread, meant for a `static thread_local` variable. It is four-way set-associative and
-/// replaces the oldest entry of a set, so any four keys can alternate without a miss.
+/// A small cache for one thread, which gets it from `PerThread`. It is four-way set-associative and replaces the oldest
+/// entry of a set, so any four keys can alternate without a miss.
 template <class Value, std::size_t kAnswers> class RecentAnswers {
 public:
-    // A thread-local variable with a destructor would keep the library from being unloaded.
-    static_assert(std::is_trivially_destructible_v<Value> && std::has_single_bit(kAnswers));
+    static_assert(std::has_single_bit(kAnswers));
 
     /// Returns null for an unknown key. The pointer is valid until the next call of `keep`.
     Value const* find(TypePairKey const& aKey) const
@@ -152,10 +151,11 @@ private:
     using Recent = RecentAnswers<Value, 16>;
     Recent& recentOfThread() const
     {
-        static thread_local constinit struct {
+        struct Table {
             std::uint64_t generation = 0;
             Recent answers;
-        } recent;
+        };
+        Table& recent = PerThread<Table>::get();
         const std::uint64_t generation = fGeneration.load(std::memory_order_acquire);
         if (recent.generation != generation) recent = {generation, {}};
         return recent.answers;

@@ -15,6 +15,7 @@
 #include <ktvarnex/tools/featureSwitches.h>
 #include <ktvarnex/type_basic/dataTypeText.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cmath>
 #include <cstdio>
@@ -124,8 +125,9 @@ QuantizedSlope NetSlopeAdjustQuantizer::compute() const
         fxpDataTypeProp scaledInput = input;
         scaledInput.fixedExponent = netSlope.FixedExponent();
         scaledInput.slopeAdjustmentFactor = slope;
+        const int scannedBits = std::clamp(TSFEAT_SlopeQuantization_NumBitsPerfect->value(), 0, 0xFF);
         const TypePairKey key(hardwareOf(fClient), scaledInput, toStoredIntegerType(output),
-                              std::uint64_t{input.dtoMode} << 32 | fRounding);
+                              std::uint64_t{input.dtoMode} << 32 | std::uint64_t(scannedBits) << 16 | fRounding);
         if (const auto known = gSearchedSlopes.lookup(key)) {
             result = *known;
         } else {

@@ -191,19 +191,18 @@ TEST(NetSlopeAdjustQuantizer, SearchesOnlyWhereTargetAndSwitchesAllow)
 // Rounding down, no constant serves both signs: 1.1 * 10 needs one that isn't below, 1.1 * -10 one that isn't above.
 constexpr fxpDataTypeProp kBothSigns = makeFixedPoint(true, 8, 0, 1.1);
 
-TEST(NetSlopeAdjustQuantizer, RemembersAnswersUntilTheOptionsChange)
+TEST(NetSlopeAdjustQuantizer, FollowsTheSwitches)
 {
-    const auto wordLength = [] {
+    const auto wordLength = [](int aOptions, int aScannedBits) {
+        const TsScopedValue options(*TSFEAT_BetterSlopeQuantization, aOptions),
+            scannedBits(*TSFEAT_SlopeQuantization_NumBitsPerfect, aScannedBits);
         return NetSlopeAdjustQuantizer(kMicro32, kBothSigns, kLong, FXP_ROUND_FLOOR).Type().wordLength;
     };
-    const TsScopedValue options(*TSFEAT_BetterSlopeQuantization, 2);
-    const int best = wordLength();
+    const int best = wordLength(2, 12);
     EXPECT_GT(best, 8);
-
-    const TsScopedValue noFullScan(*TSFEAT_SlopeQuantization_NumBitsPerfect, 0);
-    EXPECT_EQ(wordLength(), best);
-    const TsScopedValue otherOptions(*TSFEAT_BetterSlopeQuantization, 3);
-    EXPECT_EQ(wordLength(), 8);
+    EXPECT_EQ(wordLength(2, 0), 8) << "without a full scan";
+    EXPECT_EQ(wordLength(2, 12), best);
+    EXPECT_EQ(wordLength(2 | 32, 12), 8) << "without a full scan";
 }
 
 TEST(NetSlopeAdjustQuantizer, TellsBytesFromBooleans)

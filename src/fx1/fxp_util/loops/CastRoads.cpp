@@ -6,6 +6,7 @@
 #include "fx1/fxp_util/loops/CastMap.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "ownNames.h"
+#include "util/PerThread.h"
 
 #include <ktvarnex/tools/featureSwitches.h>
 
@@ -30,6 +31,7 @@ static std::uint64_t circumstancesOf(fxpBlockProperties const* aBlock, VarnexCli
         return word;
     }
     append(1, aClient.isNullClient());
+    append(1, aClient.getProductionHardware() != nullptr); // without hardware, no net slope becomes a division
     append(1, hearsOfNetScaling(aBlock));
     append(8, std::uint64_t(aClient.getNetSlopeCorrectionMethod()));
     append(24, aClient.getMaxSupportedWordLength());
@@ -45,10 +47,10 @@ template <auto kFind, std::size_t kRemembered> auto CastRoads::remembered()
 {
     using Road = decltype(kFind(*fPlan));
     if (!hasValidSlope(fOutType) || !hasValidSlope(fInType)) return Road();
-    static thread_local constinit RecentAnswers<Road, kRemembered> roads;
     VarnexClientInterface const& client = clientOrNull(fBlock);
     const TypePairKey key(hardwareOf(client), fOutType, fInType,
                           circumstancesOf(fBlock, client, isFloating(fOutType) || isFloating(fInType), fChoices));
+    auto& roads = PerThread<RecentAnswers<Road, kRemembered>>::get();
     // The caller gets a copy: a client that hears of an event may convert something itself.
     if (Road const* const road = roads.find(key)) return *road;
     return plan() == nullptr ? Road() : roads.keep(key, kFind(*fPlan));

@@ -1,9 +1,7 @@
 #pragma once
 
 #include "fx1/fxp_util/loops/PlainRuns.h"
-
-#include <tbb/blocked_range.h>
-#include <tbb/parallel_for.h>
+#include "util/parallelFor.h"
 
 #include <algorithm>
 
@@ -29,6 +27,5 @@ void convertInParallel(PlainRuns const& aRuns, char const* aIn, char* aOut, std:
     };
     const std::size_t worthIt = aRuns ? 100'000 : aHasLongWords ? 128 : 2048, grain = aRuns ? PlainRuns::kBlock : 1;
     if (aCount < worthIt) return convert({0, aCount});
-    tbb::task_group_context context;
-    tbb::parallel_for(tbb::blocked_range<std::size_t>(0, aCount, grain), convert, tbb::auto_partitioner(), context);
+    parallelFor(aCount, grain, convert);
 }

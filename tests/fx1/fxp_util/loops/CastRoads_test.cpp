@@ -22,6 +22,7 @@
 #include <memory>
 #include <random>
 #include <tuple>
+#include <utility>
 #include <vector>
 
 // An input that is a table of pointers is converted element by element. The same elements side by side must give the
@@ -89,7 +90,7 @@ private:
 
 /// What a cast depends on besides its types: the choices, the client and the switches.
 struct Circumstances {
-    static constexpr int kAspects = 12;
+    static constexpr int kAspects = 12, kHost = 5, kNoHardware = 6;
 
     void change(Random& aRandom, int aAspect)
     {
@@ -97,14 +98,13 @@ struct Circumstances {
         case 0: choices.rounding = fxpModeRounding(aRandom.below(8)); break;
         case 1: choices.overflow = fxpModeOverflow(aRandom.below(2)); break;
         case 2: hasClient = !aRandom.oneIn(4); break;
-        case 3: hardware = aRandom.below(5); break;
+        case 3: hardware = aRandom.below(kNoHardware + 1); break;
         case 4: longestWord = aRandom.among({128U, 128U, 32U, 16U}); break;
         case 5: method = aRandom.among({0, 0, 1, 2, 2}); break;
         case 6: multiplies = aRandom.oneIn(2); break;
         case 7: hearsOfConstants = aRandom.oneIn(4); break;
         case 8: slopeSearch = aRandom.among({0, 1, 2, 18}), scannedBits = 8; break;
-        // Searched slopes outlive a change of this switch, so it is only used to turn the search off, by option 16.
-        case 9: slopeSearch = 18, scannedBits = aRandom.among({0, 8}); break;
+        case 9: slopeSearch = aRandom.among({2, 18}), scannedBits = aRandom.among({0, 8}); break;
         case 10: strictSingle = aRandom.below(2); break;
         default: strictHalf = aRandom.below(2);
         }
@@ -130,10 +130,16 @@ struct NotingClient final : TestClient {
                                                   {HW_MICROPROCESSOR, 8, 16, 32, 64, HW_ROUND_ZERO},
                                                   {HW_MICROPROCESSOR, 8, 16, 32, 64, HW_ROUND_FLOOR},
                                                   {HW_MICROPROCESSOR, 8, 16, 32, 32, HW_ROUND_ZERO},
-                                                  {HW_MICROPROCESSOR, 8, 16, 16, 32, HW_ROUND_ZERO}};
-        setProductionHardware(targets[circumstances.hardware]);
+                                                  {HW_MICROPROCESSOR, 8, 16, 16, 32, HW_ROUND_ZERO},
+                                                  fxpProdHardware::getCalvaneHost()};
+        if (circumstances.hardware != Circumstances::kNoHardware)
+            setProductionHardware(targets[circumstances.hardware]);
         setMaxSupportedWordLength(circumstances.longestWord);
         table.overflow = table.precisionLoss = circumstances.hearsOfConstants;
+    }
+    fxpProdHardware const* getProductionHardware() const override
+    {
+        return circumstances.hardware == Circumstances::kNoHardware ? nullptr : TestClient::getProductionHardware();
     }
     bool getUseFloatMulNetSlope() const override { return circumstances.multiplies; }
     FxpUseDivisionForNetSlopeComputation getNetSlopeCorrectionMethod() const override
@@ -404,13 +410,15 @@ TEST(CastRoads, DivideOnceTheClientAllowsIt)
     const fxpOperationChoices choices = {FXP_ROUND_ZERO, FXP_OVERFLOW_SATURATE, 2};
     const TsScopedValue noSearch(*TSFEAT_BetterSlopeQuantization, 0);
     const ByteInput in(inType, {2}, {3, 120});
-    for (const int method : {0, 2, 0}) {
+    constexpr int kHost = Circumstances::kHost, kNoHardware = Circumstances::kNoHardware;
+    for (const auto& [hardware, method] : {std::pair(kHost, 0), {kNoHardware, 2}, {kHost, 2}, {kHost, 0}}) {
         fxpBlockProperties block;
-        block.setFxpClientProp(new NotingClient({.hardware = 1, .method = method}));
+        block.setFxpClientProp(new NotingClient({.hardware = hardware, .method = method}));
         ByteOutput out(outType, {0, 0});
         fxpConvert(&block, out.data(), &out.array, in.data(), &in.array, &choices);
         // The factor 85/128 is a little less than 2/3.
-        EXPECT_EQ(out.parts(), (method == 2 ? Bytes{2, 80} : Bytes{1, 79})) << "method " << method;
+        const bool divides = hardware == kHost && method == 2;
+        EXPECT_EQ(out.parts(), (divides ? Bytes{2, 80} : Bytes{1, 79})) << hardware << ", method " << method;
     }
 }
 

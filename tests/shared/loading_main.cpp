@@ -1,5 +1,7 @@
 // Loads the finished library several times, as a program that was built without it, and looks for its switches, hooks
-// and class package in the registries. The argument is the library's path.
+// and class package in the registries. Then it loads a caller of the library, and uses it until the process has ended.
+// The arguments are the paths of the caller and of the library. Without the second, only the end of the process is
+// tested.
 
 #include <ktplatform/feature.h>
 #include <ktplatform/hostClasses.h>
@@ -7,8 +9,10 @@
 #include <cstdio>
 #include <cstdlib>
 #include <dlfcn.h>
+#include <semaphore>
 #include <span>
 #include <string>
+#include <thread>
 #include <vector>
 
 using namespace ktvarnex;
@@ -17,7 +21,7 @@ static void check(bool aCondition, const char* aText)
 {
     if (aCondition) return;
     std::fprintf(stderr, "wrong: %s\n", aText);
-    std::exit(1);
+    std::_Exit(1); // without exit handlers
 }
 
 static void call(void* aLibrary, const char* aEntry)
@@ -55,12 +59,42 @@ static void leaveHostsPackageAlone(void* aLibrary)
     check(!HostPackage::exists("FXP"), "only the first call counts, and it adds no package beside the host's");
 }
 
-int main(int, char** aArguments)
+static void (*callEverything)(char const*) = nullptr;
+
+static void* loadCaller(char const* aPath)
+{
+    void* const caller = dlopen(aPath, RTLD_NOW | RTLD_LOCAL);
+    check(caller != nullptr, "the caller loads");
+    callEverything = reinterpret_cast<void (*)(char const*)>(dlsym(caller, "callEverything"));
+    check(callEverything != nullptr, "the caller has its function");
+    return caller;
+}
+
+static void unloadWhileAThreadLives(char const* aCaller, char const* aLibrary)
+{
+    void* const caller = loadCaller(aCaller);
+    callEverything("the main thread");
+    std::thread([] { callEverything("a thread that ends early"); }).join();
+
+    std::binary_semaphore hasCalled(0), mayEnd(0);
+    std::thread last([&] {
+        callEverything("a thread that outlives the library");
+        hasCalled.release();
+        mayEnd.acquire();
+    });
+    hasCalled.acquire();
+    check(dlclose(caller) == 0, "the caller unloads");
+    check(dlopen(aLibrary, RTLD_NOW | RTLD_NOLOAD) == nullptr, "no thread keeps the library in memory");
+    mayEnd.release();
+    last.join();
+}
+
+static void useRegistries(char const* aLibrary)
 {
     const std::vector<TsSetting*> before = tsRegisteredSettings();
 
     for (const auto use : {usePackage, leaveHostsPackageAlone, usePackage}) {
-        void* const library = dlopen(aArguments[1], RTLD_NOW | RTLD_LOCAL);
+        void* const library = dlopen(aLibrary, RTLD_NOW | RTLD_LOCAL);
         check(library != nullptr, "the library loads");
 
         int features = 0, hooks = 0, exported = 0;
@@ -78,8 +112,18 @@ int main(int, char** aArguments)
         use(library);
 
         check(dlclose(library) == 0, "the library unloads");
-        check(dlopen(aArguments[1], RTLD_NOW | RTLD_NOLOAD) == nullptr, "nothing keeps the library in memory");
+        check(dlopen(aLibrary, RTLD_NOW | RTLD_NOLOAD) == nullptr, "nothing keeps the library in memory");
         check(tsRegisteredSettings() == before, "its switches and hooks are gone");
         check(!HostPackage::exists("FXP"), "its package is gone");
     }
+}
+
+int main(int aCount, char** aArguments)
+{
+    std::atexit([] { callEverything("an exit handler that is older than the library"); });
+    if (aCount > 2) {
+        useRegistries(aArguments[2]);
+        for (int round = 0; round < 3; ++round) unloadWhileAThreadLives(aArguments[1], aArguments[2]);
+    }
+    loadCaller(aArguments[1]);
 }
