@@ -10,7 +10,6 @@ int main()
 
     const DataValue gain = DataValue::fromDouble(type, 0.8, control.getMathMode());
     const DataValue square = gain.multiplyBy(type, gain, control), twice = gain.add(type, gain, control);
-    std::printf("0.8 is stored as %.8f, its square as %.8f\n", gain.toDouble(), square.toDouble());
-    std::printf("Twice as much is %.8f; saturations: %u\n", twice.toDouble(),
-                unsigned(control.getCurrentOverflowLogs().saturations));
+    std::printf("%.8f squared is %.8f, and doubled %.8f; saturations: %u\n", gain.toDouble(), square.toDouble(),
+                twice.toDouble(), unsigned(control.getCurrentOverflowLogs().saturations));
 }

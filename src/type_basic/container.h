@@ -6,6 +6,7 @@
 #include <ktvarnex/type_basic/dataType.h>
 #include <ktvarnex/type_basic/thinValue.h>
 
+#include <bit>
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
@@ -34,6 +35,9 @@ template <class Word> Word readUnaligned(void const* aData)
 }
 
 template <class Word> void writeUnaligned(void* aData, Word aWord) { std::memcpy(aData, &aWord, sizeof aWord); }
+
+/// The size of the container of a word of at most 128 bits.
+constexpr std::size_t containerSize(int aWordLength) { return std::bit_ceil((std::size_t(aWordLength) + 7) / 8); }
 
 /// Reads a whole container of at most 16 bytes, including the bits above the word length.
 inline Uint128 readContainer(void const* aData, int aWordLength)

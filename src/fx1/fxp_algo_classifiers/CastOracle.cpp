@@ -126,7 +126,7 @@ Number CastOracle::roundedToDestination(Number const& aEnd) const
 
     // The source takes only values of its own type. The range has another one, such as double, from which a cast can
     // round differently.
-    const Number nearest(aEnd.getRWDoubleValue(), fSource, client, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+    Number nearest(aEnd.getRWDoubleValue(), fSource, client, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
     return {nearest, type, fRounding, FXP_OVERFLOW_SATURATE};
 }
 

@@ -93,15 +93,7 @@ private:
     {
         if (fRuns) return fRuns.convertLeading(aIn, aOut, aCount);
         if (fParts > kFew || fZero != nullptr) return 0;
-        auto const& [map, range] = *fLanes;
-        const LaneRange word(fReadType, FXP_OVERFLOW_WRAP); // drops the bits above the input's word
-        const int inLength = fReadType.wordLength, outLength = fOutArray.dataType->wordLength;
-        for (std::size_t index = 0; index < aCount; ++index) {
-            const Lane value = map.apply(word.wrap(Lane(readContainer(aIn + index * fInSize, inLength))));
-            if (range.saturate(value) != value) return index;
-            writeContainer(aOut + index * fOutSize, outLength, Uint128(value));
-        }
-        return aCount;
+        return fLanes->castLeading(aOut, *fOutArray.dataType, aIn, fReadType, aCount);
     }
 
     /// Converts at least one part, even if it overflows, and returns how many.

@@ -28,7 +28,7 @@ public:
 
     /// The road for one element. Null when planning, here or for a fast road, stopped the operation.
     CastPlan const* plan();
-    /// What the client left of the error that stopped the planning.
+    /// The client's diagnostic if it stopped the planning. Null if it holds an error instead.
     tssvDiagnosticImpl* diagnostic() const { return fDiagnostic; }
 
 private:

@@ -5,6 +5,7 @@
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "mpr/exact/arithmetic.h"
 #include "ownNames.h"
+#include "type_basic/container.h"
 #include "type_basic/storedBits.h"
 #include "util/FunctionRef.h"
 
@@ -133,6 +134,22 @@ struct LaneCast {
         if (!fitsLanes(aOut) || !fitsLanes(aIn)) return {};
         return shift(magnitudeBits(aIn), std::int64_t{aIn.fixedExponent} - aOut.fixedExponent, aChoices.rounding,
                      {aOut, aChoices.overflow});
+    }
+
+    /// Casts leading values from one buffer into another, and returns how many. It stops before one that wraps or
+    /// saturates. For a few values this is faster than a batch of lanes.
+    std::size_t castLeading(char* aOut, fxpDataTypeProp const& aOutType, char const* aIn,
+                            fxpDataTypeProp const& aInType, std::size_t aCount) const
+    {
+        const LaneRange word(aInType, FXP_OVERFLOW_WRAP); // drops the bits above the input's word
+        const int inLength = aInType.wordLength, outLength = aOutType.wordLength;
+        const std::size_t inSize = containerSize(inLength), outSize = containerSize(outLength);
+        for (std::size_t index = 0; index < aCount; ++index) {
+            const Lane value = map.apply(word.wrap(Lane(readContainer(aIn + index * inSize, inLength))));
+            if (range.saturate(value) != value) return index;
+            writeContainer(aOut + index * outSize, outLength, Uint128(value));
+        }
+        return aCount;
     }
 };
 
