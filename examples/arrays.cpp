@@ -36,7 +36,7 @@ int main()
     const fxpDataTypeProp type = ktvarnex::makeFixedPoint(true, 12, -8); // -8 to 7.996, kept in 16 bits
     const double volts[] = {1.5, -0.25, 9.0, 2.0};
     const fxpArrayProp_tag in = describe(ktvarnex::kDoubleType, 4), out = describe(type, 4);
-    const fxpOperationChoices choices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2}; // 2 is the usual type choice
+    const fxpOperationChoices choices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2}; // the 2 has no effect
 
     for (const BDErrorValue level : {BDErrorValue::Warning, BDErrorValue::Error}) {
         fxpBlockProperties block;

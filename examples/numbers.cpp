@@ -1,4 +1,4 @@
-// Numbers: arrays of any word length. Between types that only a power of two scales, their products are exact.
+// Numbers: arrays of any word length. Between types that only a power of two scales, real products are exact.
 
 #include <ktvarnex/ktvarnex.h>
 

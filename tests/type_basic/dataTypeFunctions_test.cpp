@@ -72,6 +72,8 @@ TEST(DataTypeFunctions, KnowContainerHostAndSingle)
         EXPECT_EQ(fxpDataTypeFitsInFloatSingle(&type), fitsInSingle);
         EXPECT_EQ(fxpDataTypeIsProper(&type), type.mode != kNoProperType.mode);
         EXPECT_TRUE(fxpDataTypeIsProperRelaxed(&type));
+        EXPECT_TRUE(fxpDataTypeIsProperPartsRelaxed(isSigned(type), type.wordLength, type.slopeAdjustmentFactor,
+                                                    type.fixedExponent, type.bias, isScaledDouble(type)));
         EXPECT_EQ(fxpDataTypeUseStrictSingleIfNeeded(&type, false), fitsInSingle);
         EXPECT_EQ(fxpDataTypeUseStrictSingleIfNeeded(&type, true), !isDoubleMode(type) && !isScaledDouble(type));
     }

@@ -22,7 +22,7 @@ public:
 
     /// Terminates the process if the two values have different types.
     FixptRange(FXP::DataValue const& aMin, FXP::DataValue const& aMax);
-    /// Rounds both ends to nearest in `aType`, and saturates them. In boolean, a range that contains zero can be false.
+    /// Rounds both ends to nearest in `aType`, and saturates them. In boolean, a range that includes 0 begins at false.
     FixptRange(double aMin, double aMax, FXP::DataType const& aType);
     /// These two make a range of the signed or the unsigned 64-bit integer type.
     FixptRange(long aMin, long aMax);
@@ -40,7 +40,7 @@ public:
     /// Changes the scaling and keeps the stored integers. Throws unless `aType` has the same signedness and word
     /// length.
     void rescale(FXP::DataType const& aType);
-    /// Rounds both ends to nearest in `aType`, and saturates them. In boolean, a range that contains zero can be false.
+    /// Rounds both ends to nearest in `aType`, and saturates them. In boolean, a range that includes 0 begins at false.
     void convert(FXP::DataType const& aType);
 
     // These predicates never return indeterminate. A comparison with a NaN is false.

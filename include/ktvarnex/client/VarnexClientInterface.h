@@ -51,8 +51,8 @@ public:
     virtual void handleScaledDoublePotentialOverflow();
     /// Casts of numbers call this for every net slope and net bias that they quantise, also from worker threads.
     /// `aStored` points to the constant's stored integer in at least two 64-bit chunks, the least significant one
-    /// first; `aIdeal` is its value before quantisation. `aType` is the type cast into, which for a slope is not the
-    /// constant's own, and which a bias may exceed.
+    /// first; `aIdeal` is its value before quantisation. `aType` is the type cast into. A slope has a type of its own,
+    /// and a bias can lie outside the range of `aType`.
     virtual void reportNetScalingDiagnostic(unsigned long const* aStored, fxpDataTypeProp const& aType, double aIdeal,
                                             bool aIsSlope) const;
 

@@ -31,7 +31,8 @@ private:
 /// `getDiagnosticSetting_…` functions and `handleDiagnostic`.
 ///
 /// Operations on a block count their events in the log. Of the event handlers they call only `handleSaturationToMin`,
-/// for a saturation at either end.
+/// for a saturation at either end. A `VARNEX::Number` calls all four handlers instead: it counts nothing in the log and
+/// sends no messages about its events.
 class KTVARNEX_API fxpClientProp : public fxpClientPropBase {
 public:
     std::unique_ptr<FxpEventResolveStrategies> createResolveStrategies() override;

@@ -8,6 +8,8 @@ namespace VARNEX {
 /// A function object that casts all elements of a `Number` into a target type, under a rounding and an overflow mode:
 ///
 ///     const Number narrow = Cast(type, client, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE)(wide);
+///
+/// Between different slopes the result can be inexact; scalarConversions.h tells why.
 class KTVARNEX_API Cast {
 public:
     Cast(fxpDataTypeProp const& aType, VarnexClientInterface& aClient, fxpModeRounding const& aRounding,

@@ -33,7 +33,7 @@ namespace VARNEX {
 /// first, or compute with `FXP::DataValue` or with the array functions (fxpConvert.h).
 ///
 /// The elements are held by a `NumberBody`, whose header tells what each element operation does and which events it
-/// raises. Asking for any other type (boolean, complex floating point) throws `std::invalid_argument`. Results have the
+/// raises. Asking for a boolean or a complex floating-point number throws `std::invalid_argument`. Results have the
 /// client and the modes of the first operand. The client must outlive the number. Only one thread at a time may use a
 /// number and its views, even for reading.
 class KTVARNEX_API Number {

@@ -15,7 +15,7 @@
 ///     sum.setClient(client);
 ///     sum.addInput(0, 2, firstType, FXP_SIGN_PLUS, {1}, false, false);
 ///     sum.addInput(1, 2, secondType, FXP_SIGN_MINUS, {1}, false, false);
-///     sum.setRule(SumRuleLegacySumBlock::getInstance());
+///     sum.setRule(SumRuleFullPrecisionFactory::getTSFullPrecision_KeepRange_HWLimited());
 ///     sum.computeOutputType();
 ///     const SignalType type = sum.getOutputType();
 

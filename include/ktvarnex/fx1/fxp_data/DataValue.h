@@ -25,9 +25,10 @@ enum LogicalOp : std::int32_t { LOGICAL_AND = 0, LOGICAL_OR = 1 };
 /// One value with its type. Operations return new values. Failures throw an exception that carries one of the messages
 /// of `messages.h`.
 ///
-///     const MathMode mode(FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
-///     const DataValue gain = DataValue::fromDouble(DataType::fixptT(true, 16, 8), 1.5, mode);
-///     const DataValue twice = gain.add(gain, mode);
+///     const DataType type = DataType::fixptT(true, 16, 8);
+///     MathControl control(MathMode(FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE));
+///     const DataValue gain = DataValue::fromDouble(type, 1.5, control.getMathMode());
+///     const DataValue square = gain.multiplyBy(type, gain, control);
 ///
 /// An operation that takes a `MathMode` doesn't report wraps, saturations or divisions by zero. One that takes a
 /// `MathControl` reports them to the control's logger. One that takes a block reports them to the block's client, or
@@ -97,6 +98,7 @@ public:
 
     // Casts, and other representations of the same value.
 
+    /// Between different slopes the result can be inexact; scalarConversions.h tells why.
     DataValue convert(DataType const& aType, MathMode const& aMode) const;
     DataValue convert(DataType const& aType, MathControl& aControl) const;
     /// Reinterprets the stored bits under another type. Throws unless signedness and word length agree.
@@ -124,8 +126,9 @@ public:
     DataValue multiplyBy(DataValue const& aOther, MathMode const& aMode) const;
     DataValue divideBy(DataValue const& aOther, MathMode const& aMode) const;
 
-    // The result has the type `aType` and is computed as the control's target would compute it. With a bias, a product
-    // or quotient can therefore be many units off, also without a target; scalarProducts.h tells why.
+    // The result has the type `aType` and is computed as the control's target would compute it. A sum or difference
+    // first casts both operands into that type: in integers, 0.5 + 0.5 is 2 to nearest. With a bias, a product or
+    // quotient can be many units off, also without a target; scalarProducts.h tells why.
 
     DataValue add(DataType const& aType, DataValue const& aOther, MathControl& aControl) const;
     DataValue minus(DataType const& aType, DataValue const& aOther, MathControl& aControl) const;

@@ -66,7 +66,8 @@ public:
     fxpBlockProperties const& getBlockProperties() const { return *fBlock; }
 
     /// The client counts events, and the control keeps a snapshot of the counts. An event is new until the snapshot is
-    /// updated, by `makePreviousOverflowLogsMatchCurrent` or by `reportMathEvents`.
+    /// updated, by `makePreviousOverflowLogsMatchCurrent` or by `reportMathEvents`. `DataValue` operations call the
+    /// latter, so nothing is new after one: to learn whether it overflowed, compare the counts or use a logger.
     fxpLogStruct_tag const& getCurrentOverflowLogs() const { return *fBlock->getFxpClientProp()->getFxpLogs(); }
     void makePreviousOverflowLogsMatchCurrent();
     bool isNewOverflow() const { return fOverflows < getCurrentOverflowLogs().overflows; }

@@ -14,7 +14,7 @@
 ///     fxpArrayProp_Set_Scalar(&in, false, &kDoubleType, &kDoubleType);
 ///     fxpArrayProp_Set_Scalar(&out, false, &type, &type);
 ///     in.numElements = out.numElements = count;
-///     const fxpOperationChoices choices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2}; // 2 is the usual type choice
+///     const fxpOperationChoices choices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2}; // the 2 has no effect
 ///     const std::unique_ptr<tssvDiagnosticImpl> error(fxpConvert(&block, stored, &out, values, &in, &choices));
 ///
 /// These rules hold for all array operations. Arguments that don't match, such as a complex input for a real output,
@@ -27,7 +27,8 @@
 /// written by then. Outputs are always contiguous.
 
 /// Converts each element. An input of one element is converted into every output element, and a real input gives a
-/// complex output the imaginary part 0.
+/// complex output the imaginary part 0. Between different slopes the results can be inexact; scalarConversions.h tells
+/// why.
 KTVARNEX_API tssvDiagnosticImpl* fxpConvert(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                             void const* aIn, fxpArrayProp_tag const* aInArray,
                                             fxpOperationChoices const* aChoices);

@@ -9,9 +9,9 @@
 #include <vector>
 
 /// Products of arrays. Every product and every partial sum is rounded and fitted into the output's type; there is no
-/// wider accumulator. So a negative term of a complex, dot or matrix product saturates in an unsigned output, although
-/// the whole sum may fit; in a matrix product it does even if the output's bias would hold the term. Checks, reports
-/// and returned diagnostics work as fxpConvert.h describes.
+/// wider accumulator. So a negative term of a complex, dot or matrix product can saturate in an unsigned output, even
+/// if the whole sum fits, and even if the output's bias would hold the term. Checks, reports and returned diagnostics
+/// work as fxpConvert.h describes.
 
 /// Multiplies element by element. An input of one element is used for every output element.
 KTVARNEX_API tssvDiagnosticImpl* fxpMultiply(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,

@@ -13,8 +13,11 @@
 /// returns and the caller then owns, or by setting its hold-error flag, in which case the function returns null.
 
 /// Casts a value from any type into any other. A cast between fixed-point types with different biases may go through an
-/// intermediate type, and each of its two steps may report. Between different slope adjustments, the net slope is
-/// rounded to the length of the input's word, and its error grows with the value.
+/// intermediate type, and each of its two steps may report.
+///
+/// Between different slope adjustments, the ratio of the slopes is rounded as in generated code, often to as few bits
+/// as the input has. The error grows with the value: 3000 in 16 bits with slope 0.1 can become 2999.954 in 32 bits with
+/// 16 fraction bits. To avoid it, cast into a longer word with the input's slope first.
 KTVARNEX_API tssvDiagnosticImpl* fhpFsoConvertFat2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
                                                       fxpDataTypeProp const* aOutType, fxpScalarOversized const& aIn,
                                                       fxpDataTypeProp const* aInType, int aRounding, int aOverflow);
