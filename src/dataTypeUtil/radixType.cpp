@@ -15,7 +15,6 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
-#include <utility>
 
 using mpr::ExactValue;
 

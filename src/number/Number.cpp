@@ -12,7 +12,6 @@
 #include <ktvarnex/type_basic/Int128.h>
 #include <ktvarnex/type_basic/dataTypeFunctions.h>
 
-#include <algorithm>
 #include <iostream>
 #include <stdexcept>
 #include <utility>

@@ -7,7 +7,7 @@ static constinit std::atomic<bool> gIsShutDown = false;
 
 // The static objects of oneTBB are destroyed among the exit handlers of the process, before those that are older than
 // both libraries. This handler is a little younger than they are, so it runs right before that. It must be on the list
-// of the process, which `__cxa_atexit` only means outside this library (see staticDestructors.cpp).
+// of the process. A direct call of `__cxa_atexit` would add it to this library's own list (see staticDestructors.cpp).
 extern "C" void* __dso_handle;
 static const int gHandler = [] {
     using Register = int (*)(void (*)(void*), void*, void*);

@@ -3,6 +3,7 @@
 #include "mpr/exact/element.h"
 #include "ownNames.h"
 #include "type_basic/container.h"
+#include "type_basic/shortTypes.h"
 
 #include <ktvarnex/dataTypeUtil/castIntermediateType.h>
 #include <ktvarnex/type_basic/dataType.h>
@@ -68,13 +69,6 @@ TEST(FixedPointCast, TakesOneStepOrTwo)
     }
 }
 
-constexpr fxpDataTypeProp sensor(bool aIsSigned, int aWordLength, double aSlope, double aBias)
-{
-    fxpDataTypeProp type = makeFixedPoint(aIsSigned, aWordLength, 0, aSlope, aBias);
-    for (; type.slopeAdjustmentFactor < 1.0; --type.fixedExponent) type.slopeAdjustmentFactor *= 2.0;
-    return type;
-}
-
 /// Returns the stored integer nearest to a real-world value, if the type holds it.
 std::optional<std::int64_t> storedOf(double aValue, fxpDataTypeProp const& aType)
 {
@@ -85,10 +79,15 @@ std::optional<std::int64_t> storedOf(double aValue, fxpDataTypeProp const& aType
 
 TEST(FixedPointCast, KeepsTheRealWorldValueBetweenSensorTypes)
 {
-    constexpr fxpDataTypeProp kTypes[] = {
-        sensor(false, 16, 0.01, -273.15), sensor(true, 16, 0.1, -40.0), sensor(false, 8, 0.5, -40.0),
-        sensor(true, 32, 1.0, 1000.0),    sensor(false, 32, 1.0, 0.0),  sensor(false, 32, 1.0, -0x1p31),
-        makeFixedPoint(true, 32, -24),    makeFixedPoint(true, 16, -6), makeFixedPoint(true, 32, -8, 1.0, 100.0)};
+    const fxpDataTypeProp kTypes[] = {sensorType(false, 16, 0.01, -273.15),
+                                      sensorType(true, 16, 0.1, -40.0),
+                                      u(8, -1, 1.0, -40.0),
+                                      s(32, 0, 1.0, 1000.0),
+                                      u(32),
+                                      u(32, 0, 1.0, -0x1p31),
+                                      s(32, -24),
+                                      s(16, -6),
+                                      s(32, -8, 1.0, 100.0)};
     for (fxpDataTypeProp const& in : kTypes)
         for (fxpDataTypeProp const& out : kTypes)
             for (const double value : {0.0, 20.0, 60.0, 300.0}) {

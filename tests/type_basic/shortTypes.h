@@ -15,6 +15,14 @@ constexpr fxpDataTypeProp s(int aWordLength, int aExponent = 0, double aSlope = 
     return makeFixedPoint(true, aWordLength, aExponent, aSlope, aBias);
 }
 
+/// A fixed-point type with this total slope, which for sensors is mostly a decimal number.
+inline fxpDataTypeProp sensorType(bool aIsSigned, int aWordLength, double aSlope, double aBias = 0.0)
+{
+    int exponent = 0;
+    splitSlope(aSlope, exponent);
+    return makeFixedPoint(aIsSigned, aWordLength, exponent, aSlope, aBias);
+}
+
 /// The scaled double with the word length and scaling of a fixed-point type.
 constexpr fxpDataTypeProp scaledDouble(fxpDataTypeProp aType)
 {

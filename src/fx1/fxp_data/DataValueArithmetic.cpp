@@ -2,8 +2,6 @@
 #include "dataTypeUtil/selectionSteps.h"
 #include "fx1/fxp_data/arithmeticContext.h"
 #include "fx1/fxp_data/raise.h"
-#include "fx1/fxp_util/scalar/CastPlan.h"
-#include "fx1/fxp_util/scalar/ProductPlan.h"
 #include "fx1/fxp_util/scalar/SumPlan.h"
 #include "fx1/fxp_util/scalar/bitRegions.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
@@ -11,7 +9,6 @@
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
 
-#include <ktvarnex/dataTypeUtil/typeOperations.h>
 #include <ktvarnex/fx1/fxp_data/DataTypeRule.h>
 #include <ktvarnex/fx1/fxp_data/DataValue.h>
 #include <ktvarnex/fx1/fxp_util/scalar/bitwise.h>
@@ -96,7 +93,7 @@ static DataValue combineLong(bool aDivides, DataValue const& aFirst, DataValue c
 {
     const DataType type = longest(aFirst.getDataType());
     fxpDataTypeProp const &out = type.getFxpDataTypeProp(), &secondType = aSecond.getDataType().getFxpDataTypeProp();
-    const bool isCut = isFixedPoint(out) && !isBinaryPoint(out) && (out.bias != 0.0 || secondType.bias != 0.0);
+    const bool isCut = hasSlopeOrBias(out) && (out.bias != 0.0 || secondType.bias != 0.0);
     if (isCut && hasExactValues(out) && hasExactValues(secondType)) {
         const mpr::ExactValue first = exactValue(aFirst.getFatVal(), aFirst.getDataType().getFxpDataTypeProp());
         const mpr::ExactValue second = exactValue(aSecond.getFatVal(), secondType);
@@ -239,8 +236,8 @@ static DataValue negateBiased(fxpBlockProperties* aBlock, DataValue const& aValu
     fxpDataTypeProp const& out = storable(aType);
     if (isBoolean(out)) return cast(aBlock, aValue, aType, aMode); // a number and its negation are equally true
 
-    // A decimal slope or bias is only a rounded double, so the exact result may lie a trace beside the stored integer
-    // that is meant. No rounding mode may turn that into a whole unit. `fitsIn` allows for the trace: the output type
+    // Decimal slopes and biases are rounded doubles, so the exact result can miss the stored integer that is meant by a
+    // tiny amount. Rounding down or up would make a whole unit of it. `fitsIn` ignores such errors: the output type
     // holds the negation if the type with the opposite bias holds the operand.
     const fxpDataTypeProp mirrored =
         makeFixedPoint(true, FXP_MAX_BITS, out.fixedExponent, out.slopeAdjustmentFactor, -out.bias);

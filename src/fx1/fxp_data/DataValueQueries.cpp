@@ -1,8 +1,6 @@
 #include "client/clientQueries.h"
 #include "fx1/fxp_data/arithmeticContext.h"
 #include "fx1/fxp_data/raise.h"
-#include "fx1/fxp_util/scalar/CastPlan.h"
-#include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "mpr/exact/ExactValue.h"
 #include "mpr/exact/divide.h"
@@ -14,12 +12,10 @@
 
 #include <ktvarnex/dataTypeUtil/typeOperations.h>
 #include <ktvarnex/fx1/fxp_data/DataValue.h>
-#include <ktvarnex/fx1/fxp_util/scalar/fatTests.h>
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
 #include <ktvarnex/fx1/fxp_util/scalar/scalarConversions.h>
 #include <ktvarnex/type_basic/thinValue.h>
 
-#include <algorithm>
 #include <cmath>
 
 namespace FXP {
@@ -44,9 +40,7 @@ bool isExactDouble(DataValue const& aValue)
     type.bias = 0.0;
     const double number = fhpConvertFat2RwvDbl(&aValue.getFatVal(), &type);
     if (!std::isfinite(number + bias) || !hasValidScaling(type)) return false;
-    if (compareWithNoise(exactValue(aValue.getFatVal(), type), mpr::exactFloat(number), mpr::scalingNoise(type, number),
-                         totalSlope(type)) != 0)
-        return false;
+    if (mpr::compareScaled(storedInteger(aValue.getFatVal(), type), type, number) != 0) return false;
     for (const int rounding : {FXP_ROUND_CEIL, FXP_ROUND_FLOOR}) {
         DataStorage back;
         fhpConvertRwvDbl2Fat(nullptr, &back, &type, number, rounding, FXP_OVERFLOW_WRAP);
@@ -85,13 +79,8 @@ bool isStoredIn(DataStorage const& aValue, fxpDataTypeProp const& aInType, fxpDa
 bool floatFits(double aNumber, fxpDataTypeProp const& aOutType)
 {
     if (!std::isfinite(aNumber) || !hasValidScaling(aOutType)) return false;
-    // A cast and its inverse can't decide this, because they round their constants. When the type's scaling is a
-    // rounded decimal, the number may be one too.
-    const mpr::ExactValue number = mpr::exactFloat(aNumber);
-    const double noise = mpr::scalingNoise(aOutType, aNumber);
-    return compareWithNoise(number, mpr::scale(mpr::nearestStored(number, aOutType), aOutType),
-                            noise == 0.0 ? 0.0 : noise + mpr::roundingNoise(aNumber, aNumber),
-                            totalSlope(aOutType)) == 0;
+    // A cast and its inverse can't decide this, because they round their constants.
+    return mpr::compareScaled(mpr::nearestStored(mpr::exactFloat(aNumber), aOutType), aOutType, aNumber) == 0;
 }
 
 bool fixedFits(DataStorage const& aValue, fxpDataTypeProp const& aInType, fxpDataTypeProp const& aOutType)

@@ -164,6 +164,10 @@ int compareRounded(Element const& aFirst, Element const& aSecond)
 
 double toDouble(Integer const& aInteger, std::int64_t aExponent)
 {
+    const auto word = std::int64_t(aInteger.lowBits128());
+    if (aInteger.isShort() && aInteger.asShort() == word && isNormalExponent(aExponent))
+        return double(word) * normalPowerOfTwo(aExponent);
+
     double sum = 0.0;
     for (std::int64_t bit = 0; bit < aInteger.length(); bit += 64) {
         // Beyond these exponents every term is 0 or infinite.

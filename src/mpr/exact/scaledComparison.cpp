@@ -4,7 +4,6 @@
 #include "mpr/exact/element.h"
 #include "ownNames.h"
 #include "type_basic/floatingFormat.h"
-#include "util/exactMath.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,7 +11,8 @@
 
 namespace mpr {
 
-double roundingNoise(double aConstant, double aTerm)
+/// Returns the error that a term may have because its constant is a rounded decimal.
+static double roundingNoise(double aConstant, double aTerm)
 {
     constexpr int kShortBits = 40;
     const bool isShort =
@@ -20,12 +20,14 @@ double roundingNoise(double aConstant, double aTerm)
     return isShort ? 0.0 : std::abs(aTerm) * 0x1p-51;
 }
 
-double scalingNoise(fxpDataTypeProp const& aType, double aNumber)
+/// Returns that error for a real-world value under a type's slope and bias.
+static double scalingNoise(fxpDataTypeProp const& aType, double aNumber)
 {
     return roundingNoise(aType.slopeAdjustmentFactor, aNumber - aType.bias) + roundingNoise(aType.bias, aType.bias);
 }
 
-int compareWithNoise(ExactValue const& aFirst, ExactValue const& aSecond, double aNoise, double aUnit)
+/// `aNoise` is the sum of the errors of both values, and `aUnit` the smaller of their slopes.
+static int compareWithNoise(ExactValue const& aFirst, ExactValue const& aSecond, double aNoise, double aUnit)
 {
     constexpr double kTinyPart = 0x1p-16;
     const int order = compare(aFirst, aSecond);
@@ -39,15 +41,9 @@ int compareWithNoise(ExactValue const& aFirst, ExactValue const& aSecond, double
 /// apart than that, which saves the exact comparison.
 struct Approximation {
     Approximation(Integer const& aStored, fxpDataTypeProp const& aType)
-        : value(scaled(aStored, aType.fixedExponent) * aType.slopeAdjustmentFactor + aType.bias),
+        : value(toDouble(aStored, aType.fixedExponent) * aType.slopeAdjustmentFactor + aType.bias),
           error((std::abs(value) + 2.0 * std::abs(aType.bias)) * 0x1p-49 + std::numeric_limits<double>::min())
     {
-    }
-    static double scaled(Integer const& aStored, int aExponent)
-    {
-        const std::int64_t word = std::int64_t(aStored.lowBits128());
-        return aStored.isShort() && word == aStored.asShort() ? fxpScalbn(aExponent, double(word))
-                                                              : toDouble(aStored, aExponent);
     }
     double value, error;
 };
@@ -62,6 +58,13 @@ int compareScaled(Integer const& aFirst, fxpDataTypeProp const& aFirstType, Inte
     return compareWithNoise(scale(aFirst, aFirstType), scale(aSecond, aSecondType),
                             scalingNoise(aFirstType, first.value) + scalingNoise(aSecondType, second.value),
                             std::min(totalSlope(aFirstType), totalSlope(aSecondType)));
+}
+
+int compareScaled(Integer const& aStored, fxpDataTypeProp const& aType, double aNumber)
+{
+    const double noise = scalingNoise(aType, aNumber);
+    return compareWithNoise(scale(aStored, aType), exactFloat(aNumber),
+                            noise == 0.0 ? 0.0 : noise + roundingNoise(aNumber, aNumber), totalSlope(aType));
 }
 
 int signOfScaled(Integer const& aStored, fxpDataTypeProp const& aType)

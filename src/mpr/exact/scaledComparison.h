@@ -10,19 +10,13 @@
 /// binary slopes and biases compare exactly.
 namespace mpr {
 
-/// Returns the error that a term may have because its constant is a rounded decimal.
-double roundingNoise(double aConstant, double aTerm);
-/// Returns that error for a real-world value under a type's slope and bias.
-double scalingNoise(fxpDataTypeProp const& aType, double aNumber);
-
-/// Returns 1, 0 or -1. `aNoise` is the sum of the errors of both values, and `aUnit` the smaller of their slopes.
-int compareWithNoise(ExactValue const& aFirst, ExactValue const& aSecond, double aNoise, double aUnit);
-
 // The types of these stored integers are fixed point or boolean, with finite slopes and biases.
 
 /// Compares two real-world values: 1, 0 or -1.
 int compareScaled(Integer const& aFirst, fxpDataTypeProp const& aFirstType, Integer const& aSecond,
                   fxpDataTypeProp const& aSecondType);
+/// Compares a real-world value with a finite double, which may be a rounded decimal too if the type's constants are.
+int compareScaled(Integer const& aStored, fxpDataTypeProp const& aType, double aNumber);
 /// Compares a real-world value with zero. In a long word with a bias, none may be zero exactly. There the value to
 /// which 0 is quantized counts as zero if a double can't tell it from 0.
 int signOfScaled(Integer const& aStored, fxpDataTypeProp const& aType);

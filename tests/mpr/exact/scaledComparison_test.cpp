@@ -1,12 +1,11 @@
 #include "mpr/exact/scaledComparison.h"
 
-#include "ownNames.h"
+#include "type_basic/shortTypes.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <cstdint>
-#include <vector>
 
 namespace {
 
@@ -14,12 +13,7 @@ namespace {
 struct Hundredths {
     int slope, bias;
 
-    fxpDataTypeProp type(int aLength) const
-    {
-        fxpDataTypeProp type = makeFixedPoint(true, aLength, 0, slope / 100.0, bias / 100.0);
-        splitSlope(type.slopeAdjustmentFactor, type.fixedExponent);
-        return type;
-    }
+    fxpDataTypeProp type(int aLength) const { return sensorType(true, aLength, slope / 100.0, bias / 100.0); }
     std::int64_t valueOf(std::int64_t aStored) const { return aStored * slope + bias; }
 };
 

@@ -11,7 +11,6 @@
 #include "ownNames.h"
 #include "type_basic/container.h"
 
-#include <ktvarnex/fx1/fxp_util/scalar/fatTests.h>
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
 
 #include <algorithm>

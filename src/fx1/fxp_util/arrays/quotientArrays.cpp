@@ -11,7 +11,6 @@
 #include "ownNames.h"
 
 #include <ktvarnex/dataTypeUtil/floatPromotion.h>
-#include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
 
 #include <utility>
 

@@ -10,7 +10,6 @@
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <limits>
 

@@ -1,6 +1,7 @@
 #include "fx1/fxp_util/lookup/Breakpoints.h"
 
 #include "fx1/fxp_util/lookup/unlimitedSteps.h"
+#include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
 #include "mpr/exact/scaledComparison.h"
 
@@ -42,8 +43,9 @@ fxpScalarOversized readAs(void const* aThin, fxpDataTypeProp const& aReadType, f
 }
 
 Breakpoints::Breakpoints(void const* aData, std::uint64_t aStride, std::uint64_t aLast,
-                         fxpDataTypeProp const& aReadType, fxpDataTypeProp const& aType)
-    : last(aLast), fData(static_cast<char const*>(aData)), fStride(aStride), fReadType(aReadType), fType(aType)
+                         fxpDataTypeProp const& aReadType, fxpDataTypeProp const& aType, fxpDataTypeProp const& aInType)
+    : last(aLast), differFromInput(differInSlopeOrBias(aInType, aType)), fData(static_cast<char const*>(aData)),
+      fStride(aStride), fReadType(aReadType), fType(aType), fInType(aInType)
 {
     first = read(0);
 }
@@ -74,16 +76,31 @@ double Breakpoints::real(std::uint64_t aIndex) const
     return fhpConvertFat2RwvDbl(&point, &type());
 }
 
+int Breakpoints::compare(fxpScalarOversized const& aInput, std::uint64_t aIndex) const
+{
+    const fxpScalarOversized point = (*this)[aIndex];
+    return fxp_FAT_ValueCompareAnyDT(&aInput, &fInType, &point, &type());
+}
+
+int Breakpoints::compareWithMiddle(fxpScalarOversized const& aInput, fxpScalarOversized const& aLow,
+                                   fxpScalarOversized const& aHigh, fxpDataTypeProp aType) const
+{
+    // The middle is the sum of the two stored integers, in half their unit.
+    const Integer middle = storedInteger(aLow, aType) + storedInteger(aHigh, aType);
+    --aType.fixedExponent;
+    return mpr::compareScaled(storedInteger(aInput, fInType), fInType, middle, aType);
+}
+
 bool Breakpoints::isBelow(fxpScalarOversized const& aKey, std::uint64_t aIndex) const
 {
     const fxpScalarOversized point = read(aIndex);
     return fxp_FAT_ValueCompareSameDT(&aKey, &point, &fType) < 0;
 }
 
-fxpScalarOversized Breakpoints::floorOf(fxpScalarOversized const& aInput, fxpDataTypeProp const& aInType) const
+fxpScalarOversized Breakpoints::floorOf(fxpScalarOversized const& aInput) const
 {
     fxpScalarOversized value;
-    storeBits(value, fType, Uint128(mpr::floorScaled(storedInteger(aInput, aInType), aInType, fType)));
+    storeBits(value, fType, Uint128(mpr::floorScaled(storedInteger(aInput, fInType), fInType, fType)));
     return value;
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "fx1/fxp_util/scalar/fixedCast.h"
 #include "ownNames.h"
 
 #include <ktvarnex/type_basic/fxpScalarOversized.h>
@@ -9,19 +8,13 @@
 
 namespace lookup {
 
-/// Whether two fixed-point types differ in slope adjustment or bias. A cast between them rounds these constants, so it
-/// can move an input that lies on a breakpoint, and the difference of their stored integers means nothing.
-inline bool differInScaling(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
-{
-    return hasExactValues(aFirst) && hasExactValues(aSecond) && !sameSlopeAndBias(aFirst, aSecond);
-}
-
-/// The breakpoints of one dimension in any type: a vector, or a first point and a spacing.
+/// The breakpoints of one dimension in any type: a vector, or a first point and a spacing. Inputs of one type are
+/// compared with them.
 class Breakpoints {
 public:
     /// The elements are `aStride` bytes apart. They are read with `aReadType` and then count as values of `aType`.
     Breakpoints(void const* aData, std::uint64_t aStride, std::uint64_t aLast, fxpDataTypeProp const& aReadType,
-                fxpDataTypeProp const& aType);
+                fxpDataTypeProp const& aType, fxpDataTypeProp const& aInType);
 
     /// Declares the breakpoints evenly spaced. With a thin spacing, the data are only the first point; without one,
     /// the spacing is that of the first two elements.
@@ -32,17 +25,19 @@ public:
     fxpDataTypeProp const& type() const { return fHasVector ? fType : evenPointType; }
     double real(std::uint64_t aIndex) const;
 
-    /// Whether an input is compared with these breakpoints as it is. Any other one is cast into their type once, with
-    /// floor and saturation: it lies below a point of their grid exactly when its floor does.
-    bool comparesUncast(fxpDataTypeProp const& aInType) const
-    {
-        return sameType(aInType, fType) || (isDoubleMode(aInType) && isSingleMode(fType));
-    }
+    /// Compares an input with a breakpoint: 1, 0 or -1, or 2 if either is NaN.
+    int compare(fxpScalarOversized const& aInput, std::uint64_t aIndex) const;
+    /// Compares a fixed-point input with the middle between two fixed-point values of `aType`.
+    int compareWithMiddle(fxpScalarOversized const& aInput, fxpScalarOversized const& aLow,
+                          fxpScalarOversized const& aHigh, fxpDataTypeProp aType) const;
+
+    /// Whether a search compares an input as it is. Any other one is cast into the breakpoints' type once, with floor
+    /// and saturation: it lies below a point of their grid exactly when its floor does.
+    bool comparesUncast() const { return sameType(fInType, fType) || (isDoubleMode(fInType) && isSingleMode(fType)); }
     /// Compares an input that needs no cast, or has had it, with an element of the vector.
     bool isBelow(fxpScalarOversized const& aKey, std::uint64_t aIndex) const;
-    /// The same cast for an input whose type differs in scaling. It is exact, where an ordinary cast rounds its
-    /// constants.
-    fxpScalarOversized floorOf(fxpScalarOversized const& aInput, fxpDataTypeProp const& aInType) const;
+    /// That cast where `differFromInput` holds. It is exact, while an ordinary cast rounds its constants.
+    fxpScalarOversized floorOf(fxpScalarOversized const& aInput) const;
 
     // These two need `setSpacing` first. In fixed point these values are exact: their types are as much longer as they
     // need to be.
@@ -52,7 +47,8 @@ public:
     /// first + aIndex * spacing, of `evenPointType`.
     fxpScalarOversized evenPoint(std::uint64_t aIndex) const;
 
-    const std::uint64_t last; ///< the index of the last breakpoint
+    const std::uint64_t last;   ///< the index of the last breakpoint
+    const bool differFromInput; ///< in slope adjustment or bias: the difference of two stored integers means nothing
     fxpScalarOversized first = {}, spacing = {};
     fxpDataTypeProp spacingType = {}, offsetType = {}, evenPointType = {};
 
@@ -61,7 +57,7 @@ private:
 
     char const* const fData;
     const std::uint64_t fStride;
-    fxpDataTypeProp const &fReadType, &fType;
+    fxpDataTypeProp const &fReadType, &fType, &fInType;
     bool fHasVector = true;
 };
 

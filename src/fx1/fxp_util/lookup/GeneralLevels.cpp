@@ -1,5 +1,7 @@
 #include "fx1/fxp_util/lookup/GeneralLevels.h"
 
+#include "fx1/fxp_util/scalar/fixedCast.h"
+
 #include <ktvarnex/client/instrumentation.h>
 #include <ktvarnex/type_basic/thinValue.h>
 

@@ -6,7 +6,6 @@
 #include "fx1/fxp_util/lookup/unlimitedSteps.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
-#include "mpr/exact/scaledComparison.h"
 #include "util/diagnosticResults.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/comparison.h>
@@ -45,10 +44,10 @@ static bool fitsSingle(fxpDataTypeProp const& aType) { return fxpDataTypeFitsInF
 
 GeneralPrelookup::GeneralPrelookup(PrelookupRequest const& aRequest)
     : fRequest(aRequest), fInType(aRequest.inType()), fBreakpointType(aRequest.breakpointType()),
-      fHasSameTypes(sameType(fInType, fBreakpointType)), fDiffersInScaling(differInScaling(fInType, fBreakpointType)),
+      fHasSameTypes(sameType(fInType, fBreakpointType)),
       fBreakpoints(aRequest.breakpoints, fxpDataTypeProp_GetSize(aRequest.breakpointArray.loggingDataType),
                    aRequest.last, aRequest.isUnordered ? fBreakpointType : *aRequest.breakpointArray.loggingDataType,
-                   fBreakpointType)
+                   fBreakpointType, fInType)
 {
     if (aRequest.search == kSearchEven) fBreakpoints.setSpacing(aRequest.spacing);
     if (aRequest.fractionType != nullptr) fhpDtpZeroRwv2Oversized(aRequest.fractionType, &fZero);
@@ -97,8 +96,8 @@ bool GeneralPrelookup::locate(PrelookupElement const& aElement, Position& aPosit
 /// An input beyond the range of the breakpoints' type is expected, so its saturation makes no message.
 bool GeneralPrelookup::castInput(fxpScalarOversized& aKey)
 {
-    aKey = fDiffersInScaling ? fBreakpoints.floorOf(fInput, fInType) : fInput;
-    if (fHasSameTypes || fDiffersInScaling) return true;
+    aKey = fBreakpoints.differFromInput ? fBreakpoints.floorOf(fInput) : fInput;
+    if (fHasSameTypes || fBreakpoints.differFromInput) return true;
     const SilencedReport silenced(fRequest.block, FXP_OVERFLOW_SATURATE);
     return cast(fToBreakpointType, fRequest.block, aKey, fBreakpointType, fInType, FXP_ROUND_FLOOR,
                 FXP_OVERFLOW_SATURATE);
@@ -122,7 +121,7 @@ bool GeneralPrelookup::locateAmongPoints(PrelookupElement const& aElement, Posit
             return false;
         aIndex = std::min(std::uint64_t(loadBits(previous)), last - 1);
     }
-    if (fBreakpoints.comparesUncast(fInType)) key = fInput;
+    if (fBreakpoints.comparesUncast()) key = fInput;
     const auto isBelow = [&](std::uint64_t aProbe) { return fBreakpoints.isBelow(key, aProbe); };
     if (fRequest.search == kSearchLinear) aIndex = linearSearch(last, aIndex, isBelow);
     if (fRequest.search == kSearchBinary) aIndex = binarySearch(last, aIndex, isBelow);
@@ -137,8 +136,8 @@ bool GeneralPrelookup::locateAtEnd(Position& aPosition)
     if (!fHasSameTypes && isDoubleOrSingle(fInType) && isSingleOrHalf(fBreakpointType)) {
         constexpr double kTolerance = 2e-16;
         isAtLast = fInput.FltPt - end.FltPt < kTolerance;
-    } else if (fDiffersInScaling) {
-        isAtLast = compareWith(fRequest.last) == 0;
+    } else if (fBreakpoints.differFromInput) {
+        isAtLast = fBreakpoints.compare(fInput, fRequest.last) == 0;
     } else {
         fxpScalarOversized key;
         if (!castInput(key)) return false;
@@ -163,7 +162,7 @@ bool GeneralPrelookup::locateEvenly(Position& aPosition, std::uint64_t& aIndex)
         !passesCheck(block, kTypesDiffer, subtractionType == nullptr))
         return false;
 
-    if (fDiffersInScaling) {
+    if (fBreakpoints.differFromInput) {
         locateByComparison(aPosition, aIndex);
         return true;
     }
@@ -233,20 +232,14 @@ void GeneralPrelookup::locateByComparison(Position& aPosition, std::uint64_t& aI
                           [&](std::uint64_t aProbe) { return compareWithEvenPoint(aProbe) < 0; });
 }
 
-int GeneralPrelookup::compareWith(std::uint64_t aIndex) const
-{
-    const fxpScalarOversized point = fBreakpoints[aIndex];
-    return fxp_FAT_ValueCompareAnyDT(&fInput, &fInType, &point, &fBreakpoints.type());
-}
-
 std::uint64_t GeneralPrelookup::findEqual() const
 {
     std::uint64_t index = 0;
-    while (index <= fRequest.last && compareWith(index) != 0) ++index;
+    while (index <= fRequest.last && fBreakpoints.compare(fInput, index) != 0) ++index;
     return index;
 }
 
-bool GeneralPrelookup::isAbove(std::uint64_t aIndex) const { return compareWith(aIndex) == 1; }
+bool GeneralPrelookup::isAbove(std::uint64_t aIndex) const { return fBreakpoints.compare(fInput, aIndex) == 1; }
 
 bool GeneralPrelookup::isNearerToNext(std::uint64_t aIndex) const
 {
@@ -254,15 +247,8 @@ bool GeneralPrelookup::isNearerToNext(std::uint64_t aIndex) const
     fxpDataTypeProp const& type = isEven ? fBreakpoints.evenPointType : fBreakpointType;
     const fxpScalarOversized low = isEven ? fBreakpoints.evenPoint(aIndex) : fBreakpoints[aIndex];
     const fxpScalarOversized high = isEven ? fBreakpoints.evenPoint(aIndex + 1) : fBreakpoints[aIndex + 1];
-    if (hasExactValues(fInType) && hasExactValues(type)) {
-        const mpr::ExactValue input = exactValue(fInput, fInType);
-        const double noise = fDiffersInScaling
-                                 ? 2 * (mpr::scalingNoise(fInType, realInput()) + mpr::scalingNoise(type, realInput()))
-                                 : 0.0;
-        return mpr::compareWithNoise(mpr::subtract(exactValue(high, type), input),
-                                     mpr::subtract(input, exactValue(low, type)), noise,
-                                     std::min(totalSlope(fInType), totalSlope(type))) <= 0;
-    }
+    if (hasExactValues(fInType) && hasExactValues(type))
+        return fBreakpoints.compareWithMiddle(fInput, low, high, type) >= 0;
     // Floating values of one type have their distances rounded to it.
     const auto distance = [&](double aDistance) {
         return fHasSameTypes ? quantizeToFat(type, aDistance, FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP).value.FltPt
@@ -293,12 +279,13 @@ bool GeneralPrelookup::subtract(OperandCasts& aCasts, fxpBlockProperties* aBlock
 
 /// An input is never below the breakpoint of its index, but between different slopes the casts round their constants,
 /// and can bring it there. An unsigned difference then wraps and lies far above the expected one.
-void GeneralPrelookup::keepAboveZero(Difference& aDifference, double aExpected) const
+void GeneralPrelookup::keepAboveZero(Difference& aDifference, std::uint64_t aIndex) const
 {
-    if (!fDiffersInScaling) return;
+    if (!fBreakpoints.differFromInput) return;
     const double value = fhpConvertFat2RwvDbl(&aDifference.value, &aDifference.type);
+    const double expected = realInput() - fBreakpoints.real(aIndex);
     const double halfRange = std::ldexp(totalSlope(aDifference.type), aDifference.type.wordLength - 1);
-    if (value < 0.0 || value - aExpected > halfRange) aDifference.value = {};
+    if (value < 0.0 || value - expected > halfRange) aDifference.value = {};
 }
 
 bool GeneralPrelookup::subtractFirstPoint(OperandCasts& aCasts, fxpBlockProperties* aBlock,
@@ -381,7 +368,7 @@ bool GeneralPrelookup::computeFractionInSubtractionType(std::uint64_t aIndex)
 
     Difference distance;
     if (!subtract(fFractionCasts, nullptr, fRequest.choices.rounding, fBreakpoints[aIndex], distance)) return false;
-    keepAboveZero(distance, realInput() - fBreakpoints.real(aIndex));
+    keepAboveZero(distance, aIndex);
     return divideIntoFraction(distance, widthOf(aIndex));
 }
 
@@ -402,7 +389,7 @@ bool GeneralPrelookup::computeEvenFraction(std::uint64_t aIndex)
                       : minus.emplace().prepare(block, rest.type, rest.type, FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP)) ||
         !goesOn(block, minus->subtract(rest.value, offset)))
         return false;
-    keepAboveZero(rest, realInput() - fBreakpoints.real(aIndex));
+    keepAboveZero(rest, aIndex);
     return divideIntoFraction(rest, {fBreakpoints.spacing, fBreakpoints.spacingType});
 }
 

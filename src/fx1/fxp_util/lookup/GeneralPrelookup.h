@@ -53,7 +53,7 @@ private:
 
     bool subtract(OperandCasts& aCasts, fxpBlockProperties* aBlock, fxpModeRounding aRounding,
                   fxpScalarOversized const& aBreakpoint, Difference& aDifference) const;
-    void keepAboveZero(Difference& aDifference, double aExpected) const;
+    void keepAboveZero(Difference& aDifference, std::uint64_t aIndex) const;
     bool subtractFirstPoint(OperandCasts& aCasts, fxpBlockProperties* aBlock, Difference& aDifference) const;
 
     bool computeFractionInOwnType(std::uint64_t aIndex);
@@ -63,12 +63,11 @@ private:
     bool divideIntoFraction(Difference aDividend, Difference aDivisor);
     Difference widthOf(std::uint64_t aIndex) const;
     template <class Formula> void setAllFloatingFraction(Formula const& aFormula);
-    int compareWith(std::uint64_t aIndex) const;
     double realInput() const;
 
     PrelookupRequest const& fRequest;
     fxpDataTypeProp const &fInType, &fBreakpointType;
-    const bool fHasSameTypes, fDiffersInScaling;
+    const bool fHasSameTypes;
     Breakpoints fBreakpoints;
     fxpScalarOversized fZero = {}, fInput = {}, fFraction = {};
 

@@ -1,9 +1,8 @@
 #include "fx1/fxp_util/lookup/IndexStage.h"
 
-#include "fx1/fxp_util/lookup/TwoPointStep.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
-#include "mpr/exact/ExactValue.h"
+#include "mpr/exact/scaledComparison.h"
 #include "type_basic/container.h"
 #include "util/diagnosticResults.h"
 
@@ -16,7 +15,6 @@
 namespace lookup {
 
 static constexpr fxpDataTypeProp kWholeIndexType = makeFixedPoint(false, 32);
-static constexpr fxpDataTypeProp kLongIndexType = makeFixedPoint(true, 64);
 static constexpr fxpOperationChoices kFloorAndWrap = {FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP, 2};
 
 /// An index that is no whole number is recorded as its dimension. Index-only dimension j is recorded as this constant +
@@ -150,11 +148,9 @@ bool IndexStage::convert(Input& aInput, void const* aValue, WorkType const& aWor
 {
     aOut = readFat(aValue, *aInput.type);
     // The cast rounds a slope or a bias, which could bring a whole index just below itself.
-    if (aInput.kind != InputInfo::kFraction && hasSlopeOrBias(*aInput.type)) {
+    if (aInput.kind != InputInfo::kFraction && differInSlopeOrBias(*aInput.type, kWholeIndexType)) {
         aReal = std::round(fhpConvertFat2RwvDbl(&aOut, aInput.type));
-        const fxpScalarOversized whole =
-            quantizeToFat(kLongIndexType, aReal, FXP_ROUND_FLOOR, FXP_OVERFLOW_SATURATE).value;
-        if (fxp_FAT_ValueCompareAnyDT(&aOut, aInput.type, &whole, &kLongIndexType) == 0)
+        if (mpr::compareScaled(storedInteger(aOut, *aInput.type), *aInput.type, aReal) == 0)
             return fGoesOn(storeRealWorldValue(fRequest.block, aOut, aWork.type, aReal, int(kFloorAndWrap.rounding),
                                                int(kFloorAndWrap.overflow)));
     }

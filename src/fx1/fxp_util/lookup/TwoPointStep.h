@@ -39,10 +39,6 @@ public:
                        fxpScalarOversized aY1) = 0;
 };
 
-/// Whether a fixed-point type has more scaling than its binary point. A cast from it rounds these constants; a step may
-/// leave them out, to apply them once to its result.
-inline bool hasSlopeOrBias(fxpDataTypeProp const& aType) { return isFixedPoint(aType) && !isBinaryPoint(aType); }
-
 /// Applies the slope adjustment and the bias of table values to a result that was computed without them. Both
 /// constants, the product and the sum have the result's type.
 class Rescaling {

@@ -1,17 +1,14 @@
 #include "fx1/fxp_util/lookup/generalTable.h"
 
 #include "fx1/fxp_util/lookup/search.h"
-#include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
-#include "mpr/exact/scaledComparison.h"
 
 namespace lookup {
 
 GeneralAxis::GeneralAxis(TableRequest const&, Dimension const& aDimension, LoggedSteps& aSteps)
     : fSteps(aSteps), fIn(aDimension.in), fInType(aDimension.inType()),
       fBreakpoints(aDimension.breakpoints.data, aDimension.breakpoints.array.elementSize, aDimension.last(),
-                   aDimension.breakpointType(), aDimension.breakpointType()),
-      fDiffersInScaling(differInScaling(fInType, fBreakpoints.type()))
+                   aDimension.breakpointType(), aDimension.breakpointType(), fInType)
 {
 }
 
@@ -20,25 +17,19 @@ bool GeneralAxis::prepare(TableRequest const& aRequest)
     fxpBlockProperties* const block = aRequest.block;
     fxpDataTypeProp const& type = fBreakpoints.type();
     // Two breakpoints leave nothing to search.
-    if (fBreakpoints.last > 1 && !fBreakpoints.comparesUncast(fInType) && !fDiffersInScaling &&
+    if (fBreakpoints.last > 1 && !fBreakpoints.comparesUncast() && !fBreakpoints.differFromInput &&
         !fSteps(fToBreakpointType.emplace().prepare(block, type, fInType, FXP_ROUND_FLOOR, FXP_OVERFLOW_SATURATE)))
         return false;
-    if (aRequest.method != Method::nearest || fDiffersInScaling) return true;
+    if (aRequest.method != Method::nearest || fBreakpoints.differFromInput) return true;
     const int rounding = int(aRequest.choices.rounding);
     const fxpDataTypeProp distanceType = withoutBias(fInType); // the biases of two values cancel
     return fSteps(fToInputType.emplace().prepare(block, fInType, type, rounding, int(aRequest.choices.overflow))) &&
            fSteps(fDistance.prepare(block, distanceType, distanceType, rounding, FXP_OVERFLOW_SATURATE));
 }
 
-int GeneralAxis::compareWith(std::uint64_t aIndex) const
-{
-    const fxpScalarOversized point = fBreakpoints[aIndex];
-    return fxp_FAT_ValueCompareAnyDT(&fInput, &fInType, &point, &fBreakpoints.type());
-}
-
 bool GeneralAxis::search(std::uint64_t& aLow) const
 {
-    fxpScalarOversized key = fDiffersInScaling ? fBreakpoints.floorOf(fInput, fInType) : fInput;
+    fxpScalarOversized key = fBreakpoints.differFromInput ? fBreakpoints.floorOf(fInput) : fInput;
     if (fToBreakpointType && !fSteps(fToBreakpointType->apply(key, key))) return false;
     aLow = binarySearch(fBreakpoints.last, fBreakpoints.last / 2,
                         [&](std::uint64_t aIndex) { return fBreakpoints.isBelow(key, aIndex); });
@@ -47,12 +38,9 @@ bool GeneralAxis::search(std::uint64_t& aLow) const
 
 bool GeneralAxis::isNearerToLow(Bracket const& aBracket, bool& aIsNearer) const
 {
-    if (fDiffersInScaling) {
-        // The sum of two stored integers, in half their unit, is the middle between the two breakpoints.
-        fxpDataTypeProp middleType = fBreakpoints.type();
-        --middleType.fixedExponent;
-        const Integer middle = stored(aBracket.low) + stored(aBracket.high);
-        aIsNearer = mpr::compareScaled(storedInput(), fInType, middle, middleType) < 0;
+    if (fBreakpoints.differFromInput) {
+        aIsNearer = fBreakpoints.compareWithMiddle(fInput, fBreakpoints[aBracket.low], fBreakpoints[aBracket.high],
+                                                   fBreakpoints.type()) < 0;
         return true;
     }
     fxpScalarOversized low, toHigh, toLow = fInput;
@@ -73,7 +61,7 @@ bool GeneralAxis::hasWidth(Bracket const& aBracket) const
 double GeneralAxis::realInput(Bracket const& aBracket) const
 {
     // Under different scalings the two doubles can have different rounding errors.
-    if (fDiffersInScaling)
+    if (fBreakpoints.differFromInput)
         for (const std::uint64_t index : {aBracket.low, aBracket.high})
             if (isAt(index)) return real(index);
     return fhpConvertFat2RwvDbl(&fInput, &fInType);
@@ -86,7 +74,7 @@ GeneralStage::GeneralStage(TableRequest const& aRequest, fxpDataTypeProp const& 
       fIsSingle(isSingleOrHalf(fOutType) && isSingleOrHalf(aTableType) && isSingleOrHalf(aDimension.inType()) &&
                 isSingleOrHalf(aDimension.breakpointType()))
 {
-    if (!aIsFloating && !differInScaling(aDimension.inType(), aDimension.breakpointType()) &&
+    if (!aIsFloating && !differInSlopeOrBias(aDimension.inType(), aDimension.breakpointType()) &&
         fOutType.slopeAdjustmentFactor == aTableType.slopeAdjustmentFactor)
         fFixed.emplace(aRequest.block, fOutType, aTableType, aDimension.inType(), aDimension.breakpointType(),
                        aRequest.choices.rounding);
@@ -108,22 +96,21 @@ bool GeneralStage::quantize(Value& aOut, double aValue) const
 bool GeneralStage::interpolate(Value& aOut, Value const& aY0, Value const& aY1, GeneralAxis const& aAxis,
                                Bracket const& aBracket) const
 {
-    const auto computeReal = [&] {
-        const auto inPrecision = fIsSingle ? interpolateFloating<float> : interpolateFloating<double>;
-        return quantize(aOut, inPrecision(real(aY0), real(aY1), aAxis.realInput(aBracket), aAxis.real(aBracket.low),
-                                          aAxis.real(aBracket.high)));
-    };
-    if (fIsFloating) return computeReal();
-    const Integer y0 = storedInteger(aY0, fTableType), y1 = storedInteger(aY1, fTableType);
-    if (y0 == y1) return convert(aOut, aY0);
-    // An input on a breakpoint gives the table value there, without the rounding errors of a calculation in double.
-    if (!fFixed) return aAxis.isAt(aBracket.low) ? convert(aOut, aY0) : computeReal();
-
-    Integer start = y0;
-    if (!fSteps(fCast.applyUnlimited(start))) return false;
-    const Integer term =
-        fFixed->term(y0, y1, aAxis.storedInput(), aAxis.stored(aBracket.low), aAxis.stored(aBracket.high));
-    return fSteps(storeFitted(fRequest.block, aOut, fOutType, start + term, fRequest.choices.overflow), aOut);
+    if (!fIsFloating) {
+        const Integer y0 = storedInteger(aY0, fTableType), y1 = storedInteger(aY1, fTableType);
+        // An input on a breakpoint gives the table value there, without the rounding errors of a calculation in double.
+        if (y0 == y1 || (!fFixed && aAxis.isAt(aBracket.low))) return convert(aOut, aY0);
+        if (fFixed) {
+            Integer start = y0;
+            if (!fSteps(fCast.applyUnlimited(start))) return false;
+            const Integer term =
+                fFixed->term(y0, y1, aAxis.storedInput(), aAxis.stored(aBracket.low), aAxis.stored(aBracket.high));
+            return fSteps(storeFitted(fRequest.block, aOut, fOutType, start + term, fRequest.choices.overflow), aOut);
+        }
+    }
+    const auto inPrecision = fIsSingle ? interpolateFloating<float> : interpolateFloating<double>;
+    return quantize(aOut, inPrecision(real(aY0), real(aY1), aAxis.realInput(aBracket), aAxis.real(aBracket.low),
+                                      aAxis.real(aBracket.high)));
 }
 
 } // namespace lookup

@@ -16,9 +16,9 @@ public:
     bool prepare(TableRequest const& aRequest);
 
     void read(std::uint64_t aIndex) { fhpReformatThin2Fat(&fInput, &fInType, inputAddress(fIn, aIndex)); }
-    bool isAtOrBelowFirst() const { return compareWith(0) <= 0; }
-    bool isBelowLast() const { return compareWith(fBreakpoints.last) < 0; }
-    bool isAt(std::uint64_t aIndex) const { return compareWith(aIndex) == 0; }
+    bool isAtOrBelowFirst() const { return fBreakpoints.compare(fInput, 0) <= 0; }
+    bool isBelowLast() const { return fBreakpoints.compare(fInput, fBreakpoints.last) < 0; }
+    bool isAt(std::uint64_t aIndex) const { return fBreakpoints.compare(fInput, aIndex) == 0; }
     /// For an input strictly between the first and the last breakpoint.
     bool search(std::uint64_t& aLow) const;
     bool isNearerToLow(Bracket const& aBracket, bool& aIsNearer) const;
@@ -31,13 +31,10 @@ public:
     Integer stored(std::uint64_t aIndex) const { return storedInteger(fBreakpoints[aIndex], fBreakpoints.type()); }
 
 private:
-    int compareWith(std::uint64_t aIndex) const;
-
     LoggedSteps& fSteps;
     const ArrayView fIn;
     fxpDataTypeProp const& fInType;
     Breakpoints fBreakpoints;
-    const bool fDiffersInScaling;
     fxpScalarOversized fInput = {};
     std::optional<CastPlan> fToBreakpointType, fToInputType;
     SumPlan fDistance;

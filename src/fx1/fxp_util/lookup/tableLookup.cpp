@@ -3,7 +3,6 @@
 #include "fx1/fxp_util/lookup/generalTable.h"
 #include "fx1/fxp_util/lookup/plainTable.h"
 
-#include <algorithm>
 #include <array>
 #include <cstring>
 #include <utility>

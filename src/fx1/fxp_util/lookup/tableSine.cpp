@@ -2,7 +2,6 @@
 
 #include "fx1/fxp_util/arrays/arrayFrame.h"
 #include "fx1/fxp_util/lookup/PlainFormat.h"
-#include "fx1/fxp_util/lookup/TwoPointStep.h"
 #include "fx1/fxp_util/lookup/unlimitedSteps.h"
 #include "fx1/fxp_util/scalar/CastPlan.h"
 #include "fx1/fxp_util/scalar/realWorldSteps.h"

@@ -7,7 +7,6 @@
 #include "ownNames.h"
 #include "util/forEachCpu.h"
 
-#include <ktvarnex/fx1/fxp_util/scalar/fatTests.h>
 #include <ktvarnex/type_basic/dataTypeFunctions.h>
 
 #include <algorithm>

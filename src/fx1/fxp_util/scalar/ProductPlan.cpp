@@ -14,7 +14,6 @@
 #include <ktvarnex/dataTypeUtil/operationTypes.h>
 #include <ktvarnex/dataTypeUtil/radixType.h>
 #include <ktvarnex/dataTypeUtil/typeOperations.h>
-#include <ktvarnex/fx1/fxp_util/scalar/fatTests.h>
 #include <ktvarnex/fx1/fxp_util/scalar/netScalingDiagnostics.h>
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
 #include <ktvarnex/fx1/fxp_util/scalar/scalarProducts.h>
@@ -201,11 +200,10 @@ tssvDiagnosticImpl* ProductPlan::apply(fxpScalarOversized& aOut, fxpScalarOversi
         return nullptr;
     }
     if (fRoad == Road::floating) {
-        if (fOperation == Operation::divide) {
+        if (fOperation == Operation::divide && fxp_FAT_IsZero(&aSecond, &fSecondType)) {
             // Only a floating zero has a sign.
-            if (fxp_FAT_IsZero(&aSecond, &fSecondType))
-                return divideByZero(aOut, fhpConvertFat2RwvDbl(&aFirst, &fFirstType),
-                                    isFloating(fSecondType) ? fhpConvertFat2RwvDbl(&aSecond, &fSecondType) : 0.0);
+            const double zero = isFloating(fSecondType) ? fhpConvertFat2RwvDbl(&aSecond, &fSecondType) : 0.0;
+            return divideByZero(aOut, fhpConvertFat2RwvDbl(&aFirst, &fFirstType), zero);
         }
         return applyFloating(aFirst, aSecond, [&](auto aResult) {
             return storeRealWorldValue(fBlock, aOut, fOutType, aResult, fRounding, fOverflow);

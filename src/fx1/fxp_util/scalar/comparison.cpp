@@ -1,13 +1,11 @@
 #include <ktvarnex/fx1/fxp_util/scalar/comparison.h>
 
 #include "client/clientQueries.h"
-#include "fx1/fxp_util/scalar/CastPlan.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "ownNames.h"
 
 #include <ktvarnex/dataTypeUtil/commonType.h>
-#include <ktvarnex/fx1/fxp_util/scalar/fatTests.h>
 #include <ktvarnex/fx1/fxp_util/scalar/scalarConversions.h>
 
 static constexpr int kUndecided = -10;
@@ -35,11 +33,9 @@ tssvDiagnosticImpl* fxp_FAT_ValueCompareDiffDT(fxpBlockProperties* aBlock, fxpSc
                                                int aOverflow, bool aMaxPrecision)
 {
     *aResult = kUndecided;
-    const bool areFixed = isFixedPointOrBoolean(*aFirstType) && isFixedPointOrBoolean(*aSecondType);
     if (sameType(*aFirstType, *aSecondType))
         *aResult = fxp_FAT_ValueCompareSameDT(aFirst, aSecond, aFirstType);
-    else if ((areFixed && sameSlopeAndBias(*aFirstType, *aSecondType)) ||
-             (isFloating(*aFirstType) && isFloating(*aSecondType)) ||
+    else if ((isFloating(*aFirstType) && isFloating(*aSecondType)) ||
              (hasExactValues(*aFirstType) && hasExactValues(*aSecondType)))
         *aResult = fxp_FAT_ValueCompareAnyDT(aFirst, aFirstType, aSecond, aSecondType);
     if (*aResult != kUndecided || holdsError(aBlock)) return nullptr;

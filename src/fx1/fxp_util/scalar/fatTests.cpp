@@ -1,12 +1,10 @@
 #include <ktvarnex/fx1/fxp_util/scalar/fatTests.h>
 
-#include "fx1/fxp_util/scalar/calcType.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "mpr/exact/scaledComparison.h"
 #include "ownNames.h"
 #include "type_basic/container.h"
-#include "type_basic/floatingFormat.h"
 #include "type_basic/storedBits.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
@@ -20,8 +18,9 @@ static bool isUnbiased(fxpDataTypeProp const& aType) { return isFixedPointOrBool
 
 bool fxpDataTypeCanRepresentZero(fxpDataTypeProp const* aType)
 {
+    if (aType->mode >= FXP_MODE_DOUBLE && aType->mode <= FXP_MODE_HALF) return true;
     const fxpScalarOversized zero = quantizeTruth(0, *aType);
-    return (aType->mode >= FXP_MODE_DOUBLE && aType->mode <= FXP_MODE_HALF) || fxp_FAT_IsZero(&zero, aType);
+    return fxp_FAT_IsZero(&zero, aType);
 }
 
 bool fxpScValueIsZero(fxpBlockProperties*, void const* aThin, fxpDataTypeProp const* aType)

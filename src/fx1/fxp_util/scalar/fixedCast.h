@@ -45,6 +45,16 @@ inline bool hasExactValues(fxpDataTypeProp const& aType)
     return isFixedPointOrBoolean(aType) && std::isfinite(aType.slopeAdjustmentFactor) && std::isfinite(aType.bias);
 }
 
+/// Whether a fixed-point type has more scaling than its binary point.
+inline bool hasSlopeOrBias(fxpDataTypeProp const& aType) { return isFixedPoint(aType) && !isBinaryPoint(aType); }
+
+/// Whether two fixed-point types differ in slope adjustment or bias. A cast between them rounds these constants, so it
+/// can give two equal values different stored integers.
+inline bool differInSlopeOrBias(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
+{
+    return hasExactValues(aFirst) && hasExactValues(aSecond) && !sameSlopeAndBias(aFirst, aSecond);
+}
+
 /// Returns the real-world value of a fat value exactly.
 inline mpr::ExactValue exactValue(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType)
 {

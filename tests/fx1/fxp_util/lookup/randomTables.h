@@ -37,14 +37,6 @@ inline Wide roundToGrid(Wide const& aAbove, Wide const& aBelow, int aExponent, i
     return roundRatio(aAbove << kFinest, aBelow * unit, aRounding) * unit;
 }
 
-/// A fixed-point type with this total slope, which for sensors is mostly a decimal number.
-inline fxpDataTypeProp sensorType(bool aIsSigned, int aWordLength, double aSlope, double aBias = 0.0)
-{
-    int exponent = 0;
-    splitSlope(aSlope, exponent);
-    return makeFixedPoint(aIsSigned, aWordLength, exponent, aSlope, aBias);
-}
-
 struct Random {
     int between(int aLeast, int aMost) { return std::uniform_int_distribution(aLeast, aMost)(engine); }
     bool oneIn(int aCount) { return between(1, aCount) == 1; }
