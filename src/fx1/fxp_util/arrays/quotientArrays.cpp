@@ -6,7 +6,6 @@
 #include "fx1/fxp_util/loops/laneArithmetic.h"
 #include "fx1/fxp_util/scalar/ReciprocalPlan.h"
 #include "fx1/fxp_util/scalar/calcType.h"
-#include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
 #include "ownNames.h"
 
@@ -60,11 +59,10 @@ tssvDiagnosticImpl* fxpDivide(fxpBlockProperties* aBlock, void* aOut, fxpArrayPr
         if (!isFloatingComplex)
             return step(plan.apply(quotient.fReal, aDividend.fReal, aDivisor), quotient.fReal) &&
                    (!isComplex || step(plan.apply(quotient.fImag, aDividend.fImag, aDivisor), quotient.fImag));
-        const bool isZero = fxp_FAT_IsZero(&aDivisor, &secondType);
-        if (isZero && !step(FixPt_ReportDivisionByZero(aBlock))) return false;
+        const double number = realDivisor(aDivisor, secondType);
+        if (number == 0.0 && !step(FixPt_ReportDivisionByZero(aBlock))) return false;
         const auto divideIn = [&]<class Calc>(Calc) {
-            const Calc divisor =
-                isZero && !isFloating(secondType) ? toCalc<Calc>(0.0) : fatToRealWorld<Calc>(aDivisor, secondType);
+            const Calc divisor = number == 0.0 ? toCalc<Calc>(number) : fatToRealWorld<Calc>(aDivisor, secondType);
             const auto [real, imaginary] = divideParts(aDividend, firstType, divisor);
             // Neither part is logged until both are stored.
             return step(storeRealWorldValue(aBlock, quotient.fReal, type, real, rounding, overflow)) &&

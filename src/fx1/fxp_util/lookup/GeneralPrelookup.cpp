@@ -277,17 +277,6 @@ bool GeneralPrelookup::subtract(OperandCasts& aCasts, fxpBlockProperties* aBlock
     return true;
 }
 
-/// An input is never below the breakpoint of its index, but between different slopes the casts round their constants,
-/// and can bring it there. An unsigned difference then wraps and lies far above the expected one.
-void GeneralPrelookup::keepAboveZero(Difference& aDifference, std::uint64_t aIndex) const
-{
-    if (!fBreakpoints.differFromInput) return;
-    const double value = fhpConvertFat2RwvDbl(&aDifference.value, &aDifference.type);
-    const double expected = realInput() - fBreakpoints.real(aIndex);
-    const double halfRange = std::ldexp(totalSlope(aDifference.type), aDifference.type.wordLength - 1);
-    if (value < 0.0 || value - expected > halfRange) aDifference.value = {};
-}
-
 bool GeneralPrelookup::subtractFirstPoint(OperandCasts& aCasts, fxpBlockProperties* aBlock,
                                           Difference& aDifference) const
 {
@@ -367,9 +356,8 @@ bool GeneralPrelookup::computeFractionInSubtractionType(std::uint64_t aIndex)
         return computeFloatingFraction(aIndex, fitsSingle(type) && fitsSingle(fBreakpointType));
 
     Difference distance;
-    if (!subtract(fFractionCasts, nullptr, fRequest.choices.rounding, fBreakpoints[aIndex], distance)) return false;
-    keepAboveZero(distance, aIndex);
-    return divideIntoFraction(distance, widthOf(aIndex));
+    return subtract(fFractionCasts, nullptr, fRequest.choices.rounding, fBreakpoints[aIndex], distance) &&
+           divideInsideInterval(distance, widthOf(aIndex), aIndex);
 }
 
 /// (u - first - index * spacing) / spacing
@@ -382,15 +370,13 @@ bool GeneralPrelookup::computeEvenFraction(std::uint64_t aIndex)
     const bool sign = isSigned(rest.type);
     std::optional<SumPlan>& minus = fRemainder[sign];
     fxpScalarOversized offset = fBreakpoints.offset(aIndex);
-    if (!cast(fOffsetCast[sign], block, offset, rest.type, fBreakpoints.offsetType, fRequest.choices.rounding,
-              FXP_OVERFLOW_WRAP) ||
-        !goesOn(block,
-                minus ? nullptr
-                      : minus.emplace().prepare(block, rest.type, rest.type, FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP)) ||
-        !goesOn(block, minus->subtract(rest.value, offset)))
-        return false;
-    keepAboveZero(rest, aIndex);
-    return divideIntoFraction(rest, {fBreakpoints.spacing, fBreakpoints.spacingType});
+    return cast(fOffsetCast[sign], block, offset, rest.type, fBreakpoints.offsetType, fRequest.choices.rounding,
+                FXP_OVERFLOW_WRAP) &&
+           goesOn(block,
+                  minus ? nullptr
+                        : minus.emplace().prepare(block, rest.type, rest.type, FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP)) &&
+           goesOn(block, minus->subtract(rest.value, offset)) &&
+           divideInsideInterval(rest, {fBreakpoints.spacing, fBreakpoints.spacingType}, aIndex);
 }
 
 bool GeneralPrelookup::computeFloatingFraction(std::uint64_t aIndex, bool aIsSingle)
@@ -399,6 +385,25 @@ bool GeneralPrelookup::computeFloatingFraction(std::uint64_t aIndex, bool aIsSin
     const double value = inPrecision(realInput(), fBreakpoints.real(aIndex), fBreakpoints.real(aIndex + 1));
     return goesOn(fRequest.fractionBlock, storeRealWorldValue(fRequest.fractionBlock, fFraction, *fRequest.fractionType,
                                                               value, fRequest.choices.rounding, FXP_OVERFLOW_SATURATE));
+}
+
+/// An input lies on the breakpoint of its index, or between it and the next one. Between different slopes the casts
+/// round their constants, which can move the input off the breakpoint or out of the interval. Below the breakpoint, an
+/// unsigned difference wraps and lies far above the expected one.
+bool GeneralPrelookup::divideInsideInterval(Difference aDistance, Difference const& aWidth, std::uint64_t aIndex)
+{
+    if (fBreakpoints.differFromInput) {
+        const double distance = fhpConvertFat2RwvDbl(&aDistance.value, &aDistance.type);
+        const double expected = realInput() - fBreakpoints.real(aIndex);
+        const double halfRange = std::ldexp(totalSlope(aDistance.type), aDistance.type.wordLength - 1);
+        if (distance < 0.0 || distance - expected > halfRange || fBreakpoints.compare(fInput, aIndex) == 0) {
+            aDistance.value = {};
+        } else if (distance > fhpConvertFat2RwvDbl(&aWidth.value, &aWidth.type)) {
+            setFractionToOne();
+            return true;
+        }
+    }
+    return divideIntoFraction(aDistance, aWidth);
 }
 
 bool GeneralPrelookup::divideIntoFraction(Difference aDividend, Difference aDivisor)

@@ -53,13 +53,13 @@ private:
 
     bool subtract(OperandCasts& aCasts, fxpBlockProperties* aBlock, fxpModeRounding aRounding,
                   fxpScalarOversized const& aBreakpoint, Difference& aDifference) const;
-    void keepAboveZero(Difference& aDifference, std::uint64_t aIndex) const;
     bool subtractFirstPoint(OperandCasts& aCasts, fxpBlockProperties* aBlock, Difference& aDifference) const;
 
     bool computeFractionInOwnType(std::uint64_t aIndex);
     bool computeFractionInSubtractionType(std::uint64_t aIndex);
     bool computeEvenFraction(std::uint64_t aIndex);
     bool computeFloatingFraction(std::uint64_t aIndex, bool aIsSingle);
+    bool divideInsideInterval(Difference aDistance, Difference const& aWidth, std::uint64_t aIndex);
     bool divideIntoFraction(Difference aDividend, Difference aDivisor);
     Difference widthOf(std::uint64_t aIndex) const;
     template <class Formula> void setAllFloatingFraction(Formula const& aFormula);

@@ -43,6 +43,11 @@ tssvDiagnosticImpl* castDivisor(CastPlan const& aCast, fxpScalarOversized& aDivi
     return diagnostic;
 }
 
+double realDivisor(fxpScalarOversized const& aDivisor, fxpDataTypeProp const& aType)
+{
+    return !isFloating(aType) && fxp_FAT_IsZero(&aDivisor, &aType) ? 0.0 : fhpConvertFat2RwvDbl(&aDivisor, &aType);
+}
+
 tssvDiagnosticImpl* ProductPlan::prepare(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType,
                                          fxpDataTypeProp const& aFirstType, fxpDataTypeProp const& aSecondType,
                                          int aRounding, int aOverflow)
@@ -200,10 +205,9 @@ tssvDiagnosticImpl* ProductPlan::apply(fxpScalarOversized& aOut, fxpScalarOversi
         return nullptr;
     }
     if (fRoad == Road::floating) {
-        if (fOperation == Operation::divide && fxp_FAT_IsZero(&aSecond, &fSecondType)) {
-            // Only a floating zero has a sign.
-            const double zero = isFloating(fSecondType) ? fhpConvertFat2RwvDbl(&aSecond, &fSecondType) : 0.0;
-            return divideByZero(aOut, fhpConvertFat2RwvDbl(&aFirst, &fFirstType), zero);
+        if (fOperation == Operation::divide) {
+            const double divisor = realDivisor(aSecond, fSecondType);
+            if (divisor == 0.0) return divideByZero(aOut, fhpConvertFat2RwvDbl(&aFirst, &fFirstType), divisor);
         }
         return applyFloating(aFirst, aSecond, [&](auto aResult) {
             return storeRealWorldValue(fBlock, aOut, fOutType, aResult, fRounding, fOverflow);

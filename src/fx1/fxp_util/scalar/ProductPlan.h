@@ -55,3 +55,5 @@ tssvDiagnosticImpl* prepareRadixCast(fxpBlockProperties* aBlock, fxpDataTypeProp
                                      bool aIsResult, int aRounding, int aOverflow);
 /// Casts a divisor into such a type. The rounded constants of the cast can miss zero, but a divisor of zero stays zero.
 tssvDiagnosticImpl* castDivisor(CastPlan const& aCast, fxpScalarOversized& aDivisor);
+/// Returns the double of a divisor. That of a zero under a decimal slope or bias can miss 0, but here it is 0.
+double realDivisor(fxpScalarOversized const& aDivisor, fxpDataTypeProp const& aType);

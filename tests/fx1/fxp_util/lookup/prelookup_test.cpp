@@ -411,8 +411,10 @@ void expectMeantPositions(PrelookupCall aCall, Slope const& aIn, Slope const& aP
             fraction = 0;
         }
         EXPECT_EQ(result.indices[element], index) << textOf(aCall) << ", input " << inputs[element];
-        // The casts into the subtraction type round their slopes to 16 bits.
-        EXPECT_NEAR(result.fractions[element], fraction, 5e-4) << textOf(aCall) << ", input " << inputs[element];
+        // The casts into the subtraction type round their slopes to 16 bits, but don't leave the interval.
+        const double tolerance = fraction == 0 ? 0 : 5e-4;
+        EXPECT_NEAR(result.fractions[element], fraction, tolerance) << textOf(aCall) << ", input " << inputs[element];
+        EXPECT_LE(result.fractions[element], 1) << textOf(aCall) << ", input " << inputs[element];
     }
 }
 

@@ -285,6 +285,8 @@ TEST(Quotients, TellsOfAZeroDivisor)
         {{kByte, 5}, {kTenths, 3}, makeFixedPoint(true, 32), 2147483647},
         {{kByte, -5}, {kTenths, 3}, makeFixedPoint(true, 32, 0, 1.0, 3), -2147483648.0},
         {-5.0, {kTenths, 3}, kDoubleType, -kInfinity},
+        // So small that its double is 0.
+        {{kByte, 5}, {makeFixedPoint(true, 8, -1100), 3}, kDoubleType, kInfinity},
         {1.0, 0.0, kDoubleType, kInfinity},
         {1.0, -0.0, kDoubleType, -kInfinity},
         {-1.0, {kByte, 0}, kSingleType, -kInfinity},
