@@ -355,9 +355,10 @@ TEST_F(RuleTestFiles, NestingIsLimitedSoThatNoFileOverrunsTheStack)
         {"[" + repeated(200, "[{}], ") + "1]", "none"},
         {R"("\")" + repeated(200, "[{") + R"(\\")", "none"},
     };
-    for (auto const& [note, failure] : notes)
-        EXPECT_EQ(failureOf([&] { loadHardware(R"([{"name": "a", "type": "", "note": )" + note + "}]"); }), failure)
-            << note;
+    for (auto const& [note, failure] : notes) {
+        const std::string json = R"([{"name": "a", "type": "", "note": )" + note + "}]";
+        EXPECT_EQ(failureOf([&] { loadHardware(json); }), failure) << json;
+    }
 
     const std::string brackets = repeated(50'000, "[");
     EXPECT_EQ(failureOf([&] { loadHardware(brackets); }), "not JSON");

@@ -91,7 +91,8 @@ TEST(SensorTypes, TableLookupsGiveTheRealWorldAnswer)
         if (is2D) {
             call.columns = kPoints;
             call.columnInputs = inputsOf(call.columnInType);
-            std::ranges::rotate(call.columnInputs, call.columnInputs.begin() + 8);
+            const auto first = call.columnInputs.begin();
+            std::rotate(first, first + 8, call.columnInputs.end());
         }
         // Rounding down shows a value that an error of the last bit has moved below its breakpoint.
         for (const fxpModeRounding rounding : {FXP_ROUND_NEAR, FXP_ROUND_FLOOR}) {
