@@ -27,6 +27,8 @@ PortProperties::PortProperties(std::vector<SignalType> const& aTypes, std::vecto
                                                   aComplexities.size(), aVariableSizes.size()});
     fSignals.reserve(longest);
     if (shortest == longest) {
+        // This constructor casts a range into its signal's type at once. The setters below keep the range as it is
+        // given, and each type that the signal gets later casts it anew.
         for (std::size_t index = 0; index < longest; ++index)
             fSignals.emplace_back(aTypes[index], aOperators[index], aDimensions[index], aComplexities[index],
                                   aVariableSizes[index], aRanges[index]);

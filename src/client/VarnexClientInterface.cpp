@@ -51,7 +51,7 @@ VarnexClientInterface::VarnexClientInterface(VarnexClientInterface const& aOther
 {
 }
 
-VarnexClientInterface::~VarnexClientInterface() { delete fResolve.load(); }
+VarnexClientInterface::~VarnexClientInterface() = default;
 
 std::unique_ptr<FxpEventResolveStrategies> VarnexClientInterface::createResolveStrategies()
 {
@@ -116,16 +116,8 @@ FxpEventReportStrategies* VarnexClientInterface::getDiagnosticEventReportStrateg
 
 FxpEventResolveStrategies const& VarnexClientInterface::getDiagnosticEventResolveStrategies()
 {
-    FxpEventResolveStrategies const* strategies = fResolve.load(std::memory_order_acquire);
-    if (strategies != nullptr) return *strategies;
-
-    const std::lock_guard lock(fResolveMutex);
-    strategies = fResolve.load(std::memory_order_relaxed);
-    if (strategies == nullptr) {
-        strategies = createResolveStrategies().release();
-        fResolve.store(strategies, std::memory_order_release);
-    }
-    return *strategies;
+    std::call_once(fResolveIsMade, [&] { fResolve = createResolveStrategies(); });
+    return *fResolve;
 }
 
 tssvDiagnosticImpl* VarnexClientInterface::reportDiagnosticEvent(FxpEvent const& aEvent)

@@ -18,13 +18,6 @@ char const* ktvarnex::messageIdOf(FxpEventKind aKind)
     return kIds[aKind];
 }
 
-std::u16string originTextOf(VarnexClientInterface const& aClient)
-{
-    const std::u16string name = aClient.getUStrIdentifier();
-    if (name.empty()) return tssvGetEmptyUString();
-    return tssvGetMessageFromMessageIDAsUString(TessarilFixedPoint::util::fxpThisOriginatedFrom(name), true);
-}
-
 tssvDiagnosticImpl* FxpNetScalingDiagnosticBase::getDiagnostic() const
 {
     const std::string quantity = fWhat == FXP_NET_BIAS ? "NetBias" : "NetSlope";

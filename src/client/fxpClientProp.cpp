@@ -86,12 +86,6 @@ FxpEventReportStrategies* fxpClientProp::getDiagnosticEventReportStrategies()
     return FxpEventReportStrategiesFactory::getReportOnceStrategy();
 }
 
-DataTypeTable* dataTypeTableOf(fxpClientProp const* aClient)
-{
-    _tsDataTypeAccess_tag const* const access = aClient == nullptr ? nullptr : aClient->getDataTypeAccess();
-    return access == nullptr ? nullptr : access->fTable;
-}
-
 void fxpClientUtilErrorWrapThrow(VarnexClientInterface* aClient, tssvDiagnosticImpl*& aDiagnostic)
 {
     tssvDiagnosticImpl* const wrapper = tssvCreateDiagnosticFromMessageID(

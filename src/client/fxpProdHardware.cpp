@@ -79,9 +79,3 @@ std::uint64_t fxpProdHardware::getHashValue() const
 {
     return combineHash(combineHash(combineHash(0, fType), fRounding), fWordLengths->getHashValue());
 }
-
-unsigned int getHalfHardwareWordLength(VarnexClientInterface const& aClient)
-{
-    fxpProdHardware const* const hardware = aClient.getProductionHardware();
-    return hardware == nullptr ? 16 : hardware->getHWIntegerWordlengths()->getBitsPerNominalInteger() / 2;
-}

@@ -247,12 +247,6 @@ void registerAtDataManager(fxpClientProp& aClient)
 
 } // namespace
 
-bool belongsToDataManager(fxpLogStruct_tag const& aLog)
-{
-    return TSFEAT_DataManagerInstrumentation->value() != 0 && aLog.dataManagerId != fxpLogStruct_tag::kNotRegistered &&
-           DataManager::getInstance().hasClientProperties();
-}
-
 void fxpLogStruct_Init(fxpClientProp* aClient, int aLocalSetting, bool aRegister)
 {
     fxpLogStruct_tag& log = *aClient->getFxpLogs();

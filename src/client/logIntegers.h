@@ -6,7 +6,8 @@
 #include <cstddef>
 #include <cstdint>
 
-/// Logging for loops that compute many stored integers at a time.
+/// Logging for loops that compute many stored integers at a time. Defined in instrumentation.cpp, beside the log that
+/// these functions fill.
 
 /// Logs fewer than 2^32 stored integers of a fixed-point type of up to 63 bits, with the same outcome as one by one.
 /// Bits above the word are ignored. Does nothing unless the block logs values.

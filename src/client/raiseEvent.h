@@ -8,7 +8,7 @@
 #include <cmath>
 #include <string>
 
-/// Reporting functions for the library's own use.
+/// Reporting functions for the library's own use. Defined in reporting.cpp, beside the public ones.
 
 /// Reports an event to a client without a block. A diagnostic that the client does not consume is thrown, so store the
 /// result before calling this.

@@ -112,6 +112,13 @@ void raiseEvent(VarnexClientInterface& aClient, mpr::Event aEvent)
     }
 }
 
+std::u16string originTextOf(VarnexClientInterface const& aClient)
+{
+    const std::u16string name = aClient.getUStrIdentifier();
+    if (name.empty()) return tssvGetEmptyUString();
+    return tssvGetMessageFromMessageIDAsUString(TessarilFixedPoint::util::fxpThisOriginatedFrom(name), true);
+}
+
 /// What differs between the three reports about constants: overflow, underflow and precision loss.
 struct ConstantReport {
     int (DataTypeTable::*level)() const;

@@ -132,23 +132,21 @@ tssvDiagnosticImpl* fxpSelectCastIntermediateDataType(fxpBlockProperties* aBlock
     return nullptr;
 }
 
-void fxpCastGetNetNominalDatatypes_StepOne(fxpDataTypeProp* aNetInType, fxpDataTypeProp* aNetOutType,
-                                           fxpDataTypeProp const* aOutType, fxpDataTypeProp const* aInType,
-                                           double& aSlopeRatio, int& aExponentDifference, double& aNetBias)
+NetScaling fxpCastGetNetNominalDatatypes_StepOne(fxpDataTypeProp* aNetInType, fxpDataTypeProp* aNetOutType,
+                                                 fxpDataTypeProp const* aOutType, fxpDataTypeProp const* aInType)
 {
-    aNetBias = netBiasOf(*aOutType, *aInType);
-    aSlopeRatio = aInType->slopeAdjustmentFactor / aOutType->slopeAdjustmentFactor;
-    aExponentDifference = aInType->fixedExponent - aOutType->fixedExponent;
+    const NetScaling scaling = {aInType->slopeAdjustmentFactor / aOutType->slopeAdjustmentFactor,
+                                aInType->fixedExponent - aOutType->fixedExponent, netBiasOf(*aOutType, *aInType)};
     *aNetInType = isBoolean(*aInType) ? kUint8Type : *aInType;
     *aNetOutType = withoutScaling(*aOutType);
+    return scaling;
 }
 
 tssvDiagnosticImpl* fxpCastGetNetNominalDatatypes(fxpBlockProperties* aBlock, fxpDataTypeProp* aNetInType,
                                                   fxpDataTypeProp* aNetOutType, fxpDataTypeProp const* aOutType,
                                                   fxpDataTypeProp const* aInType)
 {
-    double ratio, bias;
-    int exponent;
-    fxpCastGetNetNominalDatatypes_StepOne(aNetInType, aNetOutType, aOutType, aInType, ratio, exponent, bias);
+    const auto [ratio, exponent, bias] =
+        fxpCastGetNetNominalDatatypes_StepOne(aNetInType, aNetOutType, aOutType, aInType);
     return fxpDataTypeSetScalingNorm(aBlock, aNetInType, ratio, exponent, bias);
 }

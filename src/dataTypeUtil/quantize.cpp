@@ -15,12 +15,6 @@
 
 namespace VARNEX {
 
-bool exceedsWord(double aStored, fxpDataTypeProp const& aType)
-{
-    return aStored > fxpDataTypeStoredIntLimit(&aType, FIXPT_LIMIT_MAX) ||
-           aStored < fxpDataTypeStoredIntLimit(&aType, FIXPT_LIMIT_MIN);
-}
-
 static double quantizeScaledDouble(VarnexClientInterface& aClient, double aValue, fxpDataTypeProp const& aType)
 {
     if (std::isfinite(aValue)) aValue = (aValue - aType.bias) / aType.slopeAdjustmentFactor;

@@ -12,5 +12,6 @@ struct CommonScaling {
     fxpModeDataType mode = FXP_MODE_FIXPT; ///< scaled double if any input is
 };
 
+/// Defined in commonType.cpp, whose other passes build on it.
 CommonScaling findCommonScaling(VarnexClientInterface const& aClient,
                                 VARNEX::FxpVector<fxpDataTypeProp> const& aInputs);

@@ -84,14 +84,6 @@ void fxpDataTypeRuleFloatPriority(VarnexClientInterface const* aClient, fxpDataT
     }
 }
 
-bool selectFloatingOutput(VarnexClientInterface const* aClient, fxpDataTypeProp& aOutType,
-                          fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
-{
-    fxpDtRuleFloatPtStatus status;
-    fxpDataTypeRuleFloatPriority(aClient, aOutType, &aFirst, &aSecond, &status);
-    return status == FXP_DTRULE_FLOATPT_YES;
-}
-
 tssvDiagnosticImpl* fxpDataTypeRuleRecip(VarnexClientInterface* aClient, fxpDataTypeProp& aOutType,
                                          fxpDataTypeProp const& aInType)
 {

@@ -55,6 +55,9 @@ inline constexpr fxpDataTypeProp kUint8Type = makeFixedPoint(false, 8);
 /// The type of the stored integers alone: no scaling, and a byte for a boolean.
 fxpDataTypeProp toStoredIntegerType(fxpDataTypeProp aType);
 
+/// Whether a floating format holds every value of a fixed-point or boolean type.
+bool formatHolds(fxpDataTypeProp const& aFloatingType, fxpDataTypeProp const& aType);
+
 bool isStrictSingleMathOn();
 
 /// Whether the client computes in half precision. For a null client the process-wide switch decides.

@@ -11,43 +11,6 @@
 #include <algorithm>
 #include <cmath>
 
-VarnexClientInterface& clientOrNull(fxpInterfaceHolder const* aBlock)
-{
-    VarnexClientInterface* const client = aBlock == nullptr ? nullptr : aBlock->getVarnexClientInterface();
-    return client == nullptr ? getNullClient() : *client;
-}
-
-fxpProdHardware const& hardwareOf(VarnexClientInterface const& aClient)
-{
-    fxpProdHardware const* const hardware = aClient.getProductionHardware();
-    return hardware == nullptr ? *FxpClientCalvaneHost::getInstance().getProductionHardware() : *hardware;
-}
-
-unsigned int longestWordOf(VarnexClientInterface const& aClient)
-{
-    fxpProdHardware const& hardware = hardwareOf(aClient);
-    return hardware.isHWDeviceTypeMicropcessor() ? hardware.getHWIntegerWordlengths()->getBitsPerLargestInteger()
-                                                 : aClient.getMaxSupportedWordLength();
-}
-
-int containerOf(fxpProdHardware const& aHardware, int aWordLength, HWContainerEnum aFrom)
-{
-    return int(aHardware.getHWIntegerWordlengths()->getContainerWordLength(unsigned(aWordLength), aFrom));
-}
-
-tssvDiagnosticImpl* normalizeOrReportSlope(VarnexClientInterface& aClient, fxpDataTypeProp& aType)
-{
-    double& slope = aType.slopeAdjustmentFactor;
-    if (slope > 0.0 && std::isfinite(slope)) {
-        splitSlope(slope, aType.fixedExponent);
-        return nullptr;
-    }
-    const bool isFinite = !std::isnan(slope) && slope != HUGE_VAL;
-    slope = 1.0;
-    return VARNEX::ReportDiagnosticError(
-        &aClient, {"Varnex:typeBasic", isFinite ? "SlopeWasNotStrictlyPositive" : "SlopeWasNotFinite"});
-}
-
 namespace VARNEX {
 
 void slopeNormalize(VarnexClientInterface& aClient, fxpDataTypeProp* aType)
@@ -118,13 +81,6 @@ void fxpChangeScaledDoubleToFixpt(fxpDataTypeProp* aType)
     if (isScaledDouble(*aType)) aType->mode = FXP_MODE_FIXPT;
 }
 
-fxpDataTypeProp toStoredIntegerType(fxpDataTypeProp aType)
-{
-    if (isBoolean(aType)) return kUint8Type;
-    fxpChangeScaledDoubleToFixpt(&aType);
-    return withoutScaling(aType);
-}
-
 int fxpDataTypeCoversDataTypeSameSlope(fxpDataTypeProp const* aFirst, fxpDataTypeProp const* aSecond)
 {
     fxpDataTypeProp const& first = *aFirst;
@@ -138,13 +94,6 @@ int fxpDataTypeCoversDataTypeSameSlope(fxpDataTypeProp const* aFirst, fxpDataTyp
     if (first.bias != second.bias) return isSigned(first) || !(first.bias > second.bias) ? -1 : 0;
     if (!isSigned(first) && isSigned(second)) return 0;
     return magnitudeTop(second) <= magnitudeTop(first);
-}
-
-bool isStrictSingleMathOn() { return fxpGetFeature_StrictSingleMath() != 0; }
-
-bool clientSupportsStrictHalf(VarnexClientInterface const* aClient)
-{
-    return aClient != nullptr ? aClient->getSupportStrictHalf() : fxpGetFeature_StrictHalfMath();
 }
 
 void getMaxHardwareWordLength(fxpProdHardware const* aHardware, int* aWordLength)

@@ -84,17 +84,6 @@ int fxpGreaterPositiveRangeIgnoreScaledDouble(fxpBlockProperties* aBlock, int aF
     return compareRanges(aBlock, aFirstId, aSecondId, fxpChangeScaledDoubleToFixpt);
 }
 
-/// Whether a floating format holds every value of a fixed-point or boolean type.
-static bool formatHolds(fxpDataTypeProp const& aFloatingType, fxpDataTypeProp const& aType)
-{
-    if (isBoolean(aType)) return true;
-    const fxpDataTypeProp radix = VARNEX::getFullPrecisionRadixTypeFromFixptType(&aType);
-    const FloatingFormat format = floatingFormat(aFloatingType);
-    return radix.fixedExponent >= format.smallestExponent &&
-           std::int64_t{radix.fixedExponent} + radix.wordLength - 1 <= format.largestExponent &&
-           magnitudeBits(radix) <= format.mantissaBits;
-}
-
 /// Whether a fixed-point type holds every value of one with another bias. It answers false unless one bias is 0.
 static bool coversOtherBias(fxpDataTypeProp aFirst, fxpDataTypeProp aSecond)
 {

@@ -2,18 +2,10 @@
 
 #include "ownNames.h"
 
+#include <ktplatform/text.h>
 #include <ktvarnex/type_basic/dataType.h>
 
-#include <charconv>
-
 namespace {
-
-/// Writes 17 significant digits, which read back as the same double, regardless of the locale.
-std::string textOf(double aValue)
-{
-    char text[32];
-    return {text, std::to_chars(text, text + sizeof text, aValue, std::chars_format::general, 17).ptr};
-}
 
 std::string nameOf(fxpDataTypeProp const& aType)
 {
@@ -24,9 +16,10 @@ std::string nameOf(fxpDataTypeProp const& aType)
     case FXP_MODE_HALF: return isHalf(aType) ? "half" : "double";
     default: break;
     }
-    return (isScaledDouble(aType) ? "scldbl(" : "fixpt(") + std::to_string(aType.isSigned) + ", " +
-           std::to_string(aType.wordLength) + ", " + textOf(aType.slopeAdjustmentFactor) + ", " +
-           std::to_string(aType.fixedExponent) + ", " + textOf(aType.bias) + ")";
+    char text[128];
+    utSNprintf(text, sizeof text, "%s(%u, %d, %.17g, %d, %.17g)", isScaledDouble(aType) ? "scldbl" : "fixpt",
+               aType.isSigned, aType.wordLength, aType.slopeAdjustmentFactor, aType.fixedExponent, aType.bias);
+    return text;
 }
 
 } // namespace

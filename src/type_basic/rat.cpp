@@ -6,8 +6,6 @@
 
 namespace VARNEX {
 
-double roundToInteger(double aValue) { return std::fabs(aValue) < 0x1p52 ? std::floor(aValue + 0.5) : aValue; }
-
 std::optional<RatResult<double>> rat(double aValue, double aTolerance)
 {
     constexpr int kMostTerms = 22;

@@ -119,8 +119,8 @@ private:
     std::atomic<bool> fHoldError = false;
     std::atomic<bool> fWrapSaturationDisabled = false;
     FxpEventSuppressor fSuppressor;
-    std::atomic<FxpEventResolveStrategies const*> fResolve = nullptr; ///< owned
-    std::mutex fResolveMutex;
+    std::once_flag fResolveIsMade;
+    std::unique_ptr<FxpEventResolveStrategies const> fResolve;
     unsigned int fMaxSupportedWordLength = FXP_MAX_BITS;
 };
 

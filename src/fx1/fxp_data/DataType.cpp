@@ -1,5 +1,7 @@
 #include <ktvarnex/fx1/fxp_data/DataType.h>
 
+#include "dataTypeUtil/selectionSteps.h"
+#include "fx1/fxp_data/arithmeticContext.h"
 #include "fx1/fxp_data/raise.h"
 #include "mpr/exact/arithmetic.h"
 #include "ownNames.h"
@@ -120,30 +122,19 @@ DataType DataType::scaledDoubleToFixpt() const
     return record;
 }
 
-/// A binary-point type fits a floating type when its smallest and its largest value do. Throws for any other mode.
-static tribool endsFit(DataType const& aType, int aTopExponent, tribool (DataValue::*aFits)() const)
-{
-    fxpDataTypeProp const& record = aType.getFxpDataTypeProp();
-    if (!aType.isFxpBinaryPoint() || (isSigned(record) && record.fixedExponent + record.wordLength > aTopExponent))
-        return false;
-    return (DataValue::finiteMin(aType).*aFits)() && (DataValue::finiteMax(aType).*aFits)();
-}
-
-// The operator || of tribool doesn't short-circuit, so it would call `endsFit` for a floating type too.
+// The operator || of tribool doesn't short-circuit, so it would ask a floating type for its binary point, which throws.
+// `storable` throws for an unsupported word length.
 tribool DataType::fitsInDouble() const
 {
-    return isTrueFloat() ? tribool(true) : endsFit(*this, 1024, &DataValue::fitsInDouble);
+    return isTrueFloat() ? true : isFxpBinaryPoint() && formatHolds(kDoubleType, storable(*this));
 }
 tribool DataType::fitsInSingle() const
 {
-    return isTrueFloat() ? tribool(!isDoubleMode(fRecord)) : endsFit(*this, 128, &DataValue::fitsInSingle);
+    return isTrueFloat() ? !isDoubleMode(fRecord) : isFxpBinaryPoint() && formatHolds(kSingleType, storable(*this));
 }
-
 tribool DataType::fitsInHalf() const
 {
-    if (isTrueFloat()) return isHalf(fRecord);
-    return isFxpBinaryPoint() && fRecord.fixedExponent + fRecord.wordLength - 1 <= kHalfFormat.largestExponent &&
-           fRecord.fixedExponent >= kHalfFormat.smallestExponent && magnitudeBits(fRecord) <= kHalfFormat.mantissaBits;
+    return isTrueFloat() ? isHalf(fRecord) : isFxpBinaryPoint() && formatHolds(kHalfType, fRecord);
 }
 
 tribool DataType::fitsIn(DataType const& aOther) const

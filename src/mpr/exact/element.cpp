@@ -89,6 +89,10 @@ ExactValue exactValue(Element const& aElement)
     return scale(stored.value, stored.type);
 }
 
+// The special cases of the next two functions don't change the value of a difference, but the exponent that it is given
+// with. `toDouble` rounds a long number word by word, so the exponent decides which of two neighbouring doubles the
+// caller gets.
+
 static ExactValue exactBiasDifference(double aFirst, double aSecond)
 {
     if (aFirst == 0.0) return exactFloat(-aSecond);

@@ -4,14 +4,12 @@
 #include "fx1/fxp_util/loops/fastRoads.h"
 
 #include <ktvarnex/client/instrumentation.h>
-#include <ktvarnex/type_basic/dataTypeFunctions.h>
 #include <ktvarnex/type_basic/fxpArrayProp.h>
 #include <ktvarnex/type_basic/modes.h>
 #include <ktvarnex/type_basic/thinValue.h>
 
 #include <algorithm>
 #include <cstdint>
-#include <cstring>
 #include <initializer_list>
 #include <vector>
 
@@ -158,33 +156,4 @@ private:
     fxpArrayProp_tag const& fArray;
     std::uint64_t fNext = 0;
     char const* fElement = nullptr;
-};
-
-/// Writes an output from front to back, one real or imaginary part at a time.
-class ElementWriter {
-public:
-    ElementWriter(fxpBlockProperties* aBlock, void* aData, fxpArrayProp_tag const& aArray)
-        : fBlock(logsValues(aBlock) ? aBlock : nullptr), fArray(aArray), fElement(static_cast<char*>(aData))
-    {
-    }
-    void log(fxpScalarOversized aValue) const
-    {
-        if (fBlock != nullptr) fxpLogUpdateMinMax(fBlock, &aValue, fArray.loggingDataType);
-    }
-    void write(fxpScalarOversized const& aValue)
-    {
-        fhpReformatFat2Thin(fElement, &aValue, fArray.dataType);
-        fElement += fArray.elementSize;
-    }
-    /// Copies a whole container, including the bits above the word length.
-    void copy(char const* aElement)
-    {
-        std::memmove(fElement, aElement, fxpDataTypeProp_GetSize(fArray.dataType));
-        fElement += fArray.elementSize;
-    }
-
-private:
-    fxpBlockProperties* const fBlock; ///< null when nothing is logged
-    fxpArrayProp_tag const& fArray;
-    char* fElement;
 };

@@ -11,7 +11,7 @@
 #include "ownNames.h"
 #include "type_basic/container.h"
 
-#include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
 
 #include <algorithm>
 #include <cstring>
@@ -135,12 +135,10 @@ private:
         CastPlan const* const plan = fRoads.plan();
         if (plan == nullptr) return fRoads.diagnostic();
         fxpScalarOversized value = readFat(aIn, *fInArray.dataType);
-        tssvDiagnosticImpl* const diagnostic = plan->apply(value, value);
-        if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
-        ElementWriter writer(fBlock, aOut, fOutArray);
-        writer.log(value);
-        writer.write(value);
-        if (fZero != nullptr) writer.write(*fZero);
+        LoggedSteps step(fBlock, *fOutArray.loggingDataType);
+        if (!step(plan->apply(value, value), value)) return step.diagnostic();
+        fhpReformatFat2Thin(aOut, &value, fOutArray.dataType);
+        if (fZero != nullptr) fhpReformatFat2Thin(aOut + fOutArray.elementSize, fZero, fOutArray.dataType);
         return nullptr;
     }
 
@@ -162,21 +160,18 @@ private:
 tssvDiagnosticImpl* fxpConvert(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                void const* aIn, fxpArrayProp_tag const* aInArray, fxpOperationChoices const* aChoices)
 {
+    fxpDataTypeProp const& outType = *aOutArray->dataType;
     const bool isOutComplex = aOutArray->isComplex != 0, isInComplex = aInArray->isComplex != 0;
-    const int rounding = int(aChoices->rounding), overflow = int(aChoices->overflow);
-    tssvDiagnosticImpl* diagnostic = reportFailedChecks(
+    tssvDiagnosticImpl* const diagnostic = reportFailedChecks(
         aBlock, "fxpConvert", {checkRoomForImaginary(*aOutArray, *aInArray), checkSameSize(*aOutArray, *aInArray)});
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
 
-    ElementWriter writer(aBlock, aOut, *aOutArray);
+    LoggedSteps step(aBlock, *aOutArray->loggingDataType);
     fxpScalarOversized zero;
     const bool addsZero = isOutComplex && !isInComplex;
-    if (addsZero) {
-        diagnostic = fhpConvertRwvDbl2Fat(aBlock, &zero, aOutArray->dataType, 0.0, rounding, overflow);
-        if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
-        writer.log(zero);
-    }
-    CastRoads roads(aBlock, *aOutArray->dataType, *aInArray->dataType, *aChoices);
+    if (addsZero && !step.quantizeZero(zero, outType, *aChoices)) return step.diagnostic();
+
+    CastRoads roads(aBlock, outType, *aInArray->dataType, *aChoices);
     if ((isOutComplex || !isInComplex) && suitsFastRoad({aOut, *aOutArray}, {{aIn, *aInArray}}) &&
         BlockLog::suits(aBlock, *aOutArray)) {
         FastConversion fast(aBlock, roads, *aOutArray, *aInArray, *aChoices, addsZero ? &zero : nullptr);
@@ -186,26 +181,26 @@ tssvDiagnosticImpl* fxpConvert(fxpBlockProperties* aBlock, void* aOut, fxpArrayP
 
     CastPlan const& plan = *roads.plan();
     ElementReader reader(aIn, *aInArray);
-    const auto convert = [&](fxpScalarOversized const& aValue, std::uint32_t aOffset) {
+    const auto convert = [&](char* aPart, fxpScalarOversized const& aValue, std::uint32_t aOffset) {
         fxpScalarOversized value;
-        diagnostic = plan.apply(value, aValue);
-        if (diagnostic != nullptr || holdsError(aBlock)) return false;
-        writer.log(value);
-        if (plan.isCopy() && reader.element() != nullptr)
-            writer.copy(reader.element() + aOffset);
+        if (!step(plan.apply(value, aValue), value)) return false;
+        if (plan.isCopy() && reader.element() != nullptr) // the whole container, with the bits above the word length
+            std::memmove(aPart, reader.element() + aOffset, fxpDataTypeProp_GetSize(&outType));
         else
-            writer.write(value);
+            fhpReformatFat2Thin(aPart, &value, &outType);
         return true;
     };
-    for (std::uint64_t index = 0; index < aOutArray->numElements; ++index) {
+    return forEachElement(aBlock, aOutArray->numElements, [&](std::uint64_t aIndex) {
+        char* const element = outputAddress(aOut, *aOutArray, aIndex);
+        char* const imaginary = element + aOutArray->elementSize;
         reader.next();
-        if (!convert(reader.real, 0)) return diagnostic;
+        if (!convert(element, reader.real, 0)) return step.diagnostic();
         if (addsZero)
-            writer.write(zero);
-        else if (isOutComplex && !convert(reader.imaginary, aInArray->elementSize))
-            return diagnostic;
-    }
-    return nullptr;
+            fhpReformatFat2Thin(imaginary, &zero, &outType);
+        else if (isOutComplex)
+            convert(imaginary, reader.imaginary, aInArray->elementSize);
+        return step.diagnostic();
+    });
 }
 
 tssvDiagnosticImpl* fxpConvert_Thin2Bool(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
@@ -219,13 +214,14 @@ tssvDiagnosticImpl* fxpConvert_Thin2Bool(fxpBlockProperties* aBlock, void* aOut,
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
 
     ElementReader reader(aIn, *aInArray);
-    ElementWriter writer(aBlock, aOut, *aOutArray);
-    const fxpScalarOversized no = quantizeTruth(0, *aOutArray->dataType), yes = quantizeTruth(1, *aOutArray->dataType);
+    LoggedSteps step(aBlock, *aOutArray->loggingDataType);
+    fxpScalarOversized no = quantizeTruth(0, *aOutArray->dataType), yes = quantizeTruth(1, *aOutArray->dataType);
     for (std::uint64_t index = 0; index < aOutArray->numElements; ++index) {
         reader.next();
         const bool isFalse = reader.element() != nullptr && fxp_FAT_IsZero(&reader.real, aInArray->dataType);
-        writer.log(isFalse ? no : yes);
-        writer.write(isFalse ? no : yes);
+        fxpScalarOversized& answer = isFalse ? no : yes;
+        step(nullptr, answer);
+        fhpReformatFat2Thin(outputAddress(aOut, *aOutArray, index), &answer, aOutArray->dataType);
     }
     return nullptr;
 }

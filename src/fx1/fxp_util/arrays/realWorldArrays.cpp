@@ -1,6 +1,6 @@
 #include <ktvarnex/fx1/fxp_util/arrays/realWorldArrays.h>
 
-#include "fx1/fxp_util/loops/parallelConversion.h"
+#include "fx1/fxp_util/loops/forEachIndex.h"
 #include "ownNames.h"
 
 #include <ktvarnex/dataTypeUtil/typeOperations.h>
@@ -21,7 +21,8 @@ void fxpScGetRealWorldValueArray(void const* aThin, fxpDataTypeProp const* aType
     const PlainRuns runs = std::isnormal(totalSlope(*aType)) ? PlainRuns(plan) : PlainRuns();
     char const* const thin = static_cast<char const*>(aThin);
     const std::size_t size = fxpDataTypeProp_GetSize(aType);
-    convertInParallel(runs, thin, reinterpret_cast<char*>(aOut), aCount, [=](std::size_t aIndex) {
-        aOut[aIndex] = fxpScGetRealWorldValue(nullptr, thin + aIndex * size, aType);
-    });
+    forEachIndex(
+        aCount, false, false,
+        [=](std::size_t aIndex) { aOut[aIndex] = fxpScGetRealWorldValue(nullptr, thin + aIndex * size, aType); }, runs,
+        thin, reinterpret_cast<char*>(aOut));
 }

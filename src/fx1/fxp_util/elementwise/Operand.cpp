@@ -1,5 +1,7 @@
 #include "fx1/fxp_util/elementwise/Operand.h"
 
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
+
 #include <algorithm>
 #include <cstring>
 

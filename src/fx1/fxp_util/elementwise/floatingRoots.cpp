@@ -4,6 +4,7 @@
 #include "util/diagnosticResults.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
 
 #include <algorithm>
 #include <bit>

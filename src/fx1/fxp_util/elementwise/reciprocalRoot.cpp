@@ -10,6 +10,7 @@
 #include <ktvarnex/fx1/fxp_util/scalar/scalarConversions.h>
 #include <ktvarnex/fx1/fxp_util/scalar/scalarProducts.h>
 #include <ktvarnex/fx1/fxp_util/scalar/scalarSums.h>
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
 
 #include <algorithm>
 #include <limits>

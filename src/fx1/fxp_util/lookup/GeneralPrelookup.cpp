@@ -12,6 +12,7 @@
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
 #include <ktvarnex/fx1/fxp_util/scalar/scalarSums.h>
 #include <ktvarnex/fx1/fxp_util/scalar/unitValues.h>
+#include <ktvarnex/type_basic/dataTypeFunctions.h>
 
 #include <cmath>
 

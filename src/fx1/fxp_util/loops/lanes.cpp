@@ -14,7 +14,6 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
-#include <cstring>
 #include <limits>
 
 namespace {
@@ -246,18 +245,14 @@ KTVARNEX_FOR_EACH_CPU void fitPass(Lane* __restrict aLanes, Lane* __restrict aMa
 }
 
 /// Reports the wraps or saturations of one element, until the client stops the operation.
-tssvDiagnosticImpl* reportMarks(fxpBlockProperties* aBlock, LaneBatch const& aBatch, std::size_t aLane,
-                                Strided const& aOut)
+tssvDiagnosticImpl* reportMarks(fxpBlockProperties* aBlock, LaneBatch const& aBatch, std::size_t aLane)
 {
     const auto report = aBatch.wraps() ? FixPt_ReportOverflow : FixPt_ReportSaturation;
-    const Lane mark = aBatch.marks()[aLane];
-    for (Lane events = mark & ~LaneBatch::kAfterRealPart; events > 0; --events) {
+    for (Lane events = aBatch.marks()[aLane]; events > 0; --events) {
         tssvDiagnosticImpl* const diagnostic = report(aBlock);
         if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
     }
-    if ((mark & LaneBatch::kAfterRealPart) == 0) return nullptr;
-    storePass(aOut, aBatch.start + aLane, 1, aBatch.real + aLane, nullptr);
-    return report(aBlock);
+    return nullptr;
 }
 
 } // namespace
@@ -432,15 +427,7 @@ tssvDiagnosticImpl* runLanes(fxpBlockProperties* aBlock, Strided const& aOut, bo
         LaneBatch batch(aBlock, duty, start, std::min<std::uint64_t>(aEnd - start, kLanes));
         aCompute(batch);
 
-        // Marks cut a batch into pieces. These are copied much faster than they are stored from lanes.
         Lane const* const marks = batch.marks();
-        const bool copiesPieces = marks != nullptr && aOut.lineLength == 0 &&
-                                  aOut.step == fxpDataTypeProp_GetSize(aOut.type) * (aIsComplex ? 2UL : 1UL);
-        alignas(64) char packed[2 * sizeof(Lanes)];
-        if (copiesPieces)
-            storePass({packed, aOut.type, aOut.step}, 0, batch.count, batch.real,
-                      aIsComplex ? batch.imaginary : nullptr);
-
         std::size_t written = 0;
         const auto writeUpTo = [&](std::size_t aLane) {
             if (written == aLane) return;
@@ -449,12 +436,8 @@ tssvDiagnosticImpl* runLanes(fxpBlockProperties* aBlock, Strided const& aOut, bo
                 LaneBatch logged(aBlock, LaneBatch::Duty::logs, start + written, aLane - written);
                 aCompute(logged);
             }
-            if (copiesPieces)
-                std::memcpy(const_cast<char*>(aOut.data) + (start + written) * aOut.step, packed + written * aOut.step,
-                            (aLane - written) * aOut.step);
-            else
-                storePass(aOut, start + written, aLane - written, batch.real + written,
-                          aIsComplex ? batch.imaginary + written : nullptr);
+            storePass(aOut, start + written, aLane - written, batch.real + written,
+                      aIsComplex ? batch.imaginary + written : nullptr);
             written = aLane;
         };
         for (std::size_t lane = 0; marks != nullptr && lane < batch.count; ++lane) {
@@ -462,7 +445,7 @@ tssvDiagnosticImpl* runLanes(fxpBlockProperties* aBlock, Strided const& aOut, bo
             writeUpTo(lane);
             const bool takesElementRoad = logs || marks[lane] >= LaneBatch::kElementRoad;
             tssvDiagnosticImpl* const diagnostic =
-                takesElementRoad ? aElement(start + lane) : reportMarks(aBlock, batch, lane, aOut);
+                takesElementRoad ? aElement(start + lane) : reportMarks(aBlock, batch, lane);
             if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
             written += takesElementRoad;
         }

@@ -14,9 +14,7 @@
 void fxpCastGetNetNominalDatatypes(fxpDataTypeProp* aNetInType, fxpDataTypeProp* aNetOutType,
                                    fxpDataTypeProp const* aOutType, fxpDataTypeProp const* aInType)
 {
-    double ratio, bias;
-    int exponent;
-    fxpCastGetNetNominalDatatypes_StepOne(aNetInType, aNetOutType, aOutType, aInType, ratio, exponent, bias);
+    auto [ratio, exponent, bias] = fxpCastGetNetNominalDatatypes_StepOne(aNetInType, aNetOutType, aOutType, aInType);
     const bool isTrivial = ratio == 1.0 && exponent == 0 && bias == 0.0;
     if (!isTrivial && isDoubleOrSingle(*aNetInType))
         *aNetInType = makeType(FXP_MODE_SCALED_DOUBLE, true, aNetInType->wordLength);

@@ -140,6 +140,8 @@ SumRange::SumRange(FxpVector<fxpDataTypeProp> const& aTypes, FxpVector<fxpSign> 
         const bool isSubtracted = aSigns[index] == FXP_SIGN_MINUS;
         add(fLow, isSubtracted ? maximum : minimum, type, isSubtracted);
         add(fHigh, isSubtracted ? minimum : maximum, type, isSubtracted);
+        // Between two calls of `shrink` the bounds grow by a bit an input. Where 128 bits are too few, the number of
+        // these calls decides which bits are cut off, and so the type of the sum.
         if (index % 4 == 3) {
             fLow.shrink();
             fHigh.shrink();

@@ -1,6 +1,6 @@
 #include <ktvarnex/fx1/fxp_util/typeTable/typeCallbacks.h>
 
-#include "fx1/fxp_util/loops/parallelConversion.h"
+#include "fx1/fxp_util/loops/forEachIndex.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "type_basic/container.h"
 
@@ -62,12 +62,12 @@ try {
         // Without a block no diagnostic can arise, so the results of `prepare` and `apply` are ignored.
         CastPlan plan;
         plan.prepare(nullptr, *out.record, *in.record, rounding, overflow);
-        convertInParallel(PlainRuns(plan), in.data, out.data, std::size_t(std::max(aCount, 0)),
-                          [&](std::size_t aIndex) {
-                              fxpScalarOversized value = in.read(int(aIndex));
-                              plan.apply(value, value);
-                              fhpReformatFat2Thin(out.at(int(aIndex)), &value, out.record);
-                          });
+        const auto convert = [&](std::size_t aIndex) {
+            fxpScalarOversized value = in.read(int(aIndex));
+            plan.apply(value, value);
+            fhpReformatFat2Thin(out.at(int(aIndex)), &value, out.record);
+        };
+        forEachIndex(std::size_t(std::max(aCount, 0)), false, false, convert, PlainRuns(plan), in.data, out.data);
         return 1;
     }
     // One side is a foreign type: its callback converts each element to or from a double.

@@ -3,7 +3,7 @@
 
 #include <ktvarnex/number/NumberBody.h>
 
-#include "fx1/fxp_util/loops/parallelConversion.h"
+#include "fx1/fxp_util/loops/forEachIndex.h"
 #include "fx1/fxp_util/scalar/CastPlan.h"
 #include "mpr/exact/element.h"
 #include "number/bodyTypes.h"
@@ -43,22 +43,6 @@ PlainRuns runsFor(fxpDataTypeProp aOut, fxpDataTypeProp const& aIn, fxpModeRound
     CastPlan plan;
     plan.prepare(nullptr, aOut, aIn, int(aRounding), int(aOverflow));
     return PlainRuns(plan);
-}
-
-/// Processes `aCount` indexes, on several threads unless `aInOrder` is set. `aRuns`, if not empty, converts from `aIn`
-/// to `aOut` the elements that raise no event; `aWork(index)` handles all others.
-template <class Work>
-void forEachIndex(unsigned long aCount, bool aInOrder, bool aHasLongWords, Work const& aWork,
-                  PlainRuns const& aRuns = {}, void const* aIn = nullptr, void* aOut = nullptr)
-{
-    char const* const in = static_cast<char const*>(aIn);
-    char* const out = static_cast<char*>(aOut);
-    if (!aInOrder)
-        convertInParallel(aRuns, in, out, aCount, aWork, aHasLongWords);
-    else if (aRuns)
-        aRuns.convert(in, out, aCount, [&](std::size_t aIndex) { return aWork(aIndex), true; });
-    else
-        for (unsigned long index = 0; index < aCount; ++index) aWork(index);
 }
 
 template <class Word> Word wordAt(void const* aData, unsigned long aIndex)
@@ -106,7 +90,8 @@ void NumberBody::setValue(double const* aValues)
     forEachIndex(
         count, inOrder, hasLongWord(fElementType),
         [&](std::size_t aIndex) { storeRealWorldValue(*fClient, out + aIndex * fPartSize, aValues[aIndex]); },
-        overlaps ? PlainRuns() : runsFor(fElementType, kDoubleType, fRoundMode, fOverflowMode, count), aValues, out);
+        overlaps ? PlainRuns() : runsFor(fElementType, kDoubleType, fRoundMode, fOverflowMode, count),
+        reinterpret_cast<char const*>(aValues), out);
 }
 
 void NumberBody::arrayAssign(NumberBody const* aOther, unsigned long aCount)

@@ -5,13 +5,15 @@
 
 #include <algorithm>
 
-/// Converts a whole array, on several threads if it is long enough to repay the 10 µs that a parallel loop costs. Only
-/// an exception stops it. `aElement(index)` converts the elements that the runs leave, or all if there are no runs.
-/// That takes 10 to 20 ns an element, and ten times as long with `aHasLongWords`, which are words of more than 128
-/// bits.
+/// Processes `aCount` elements, on several threads if they are enough to repay the 10 µs that a parallel loop costs.
+/// With `aInOrder` it keeps to the caller's thread. Only an exception stops it.
+///
+/// `aRuns`, if not empty, converts from `aIn` to `aOut` the elements that raise no event. `aElement(index)` handles all
+/// others. That takes 10 to 20 ns an element, and ten times as long with `aHasLongWords`, which are words of more than
+/// 128 bits.
 template <class Element>
-void convertInParallel(PlainRuns const& aRuns, char const* aIn, char* aOut, std::size_t aCount, Element const& aElement,
-                       bool aHasLongWords = false)
+void forEachIndex(std::size_t aCount, bool aInOrder, bool aHasLongWords, Element const& aElement,
+                  PlainRuns const& aRuns = {}, char const* aIn = nullptr, char* aOut = nullptr)
 {
     const auto convert = [&](tbb::blocked_range<std::size_t> const& aRange) {
         if (!aRuns) {
@@ -26,6 +28,6 @@ void convertInParallel(PlainRuns const& aRuns, char const* aIn, char* aOut, std:
                           });
     };
     const std::size_t worthIt = aRuns ? 100'000 : aHasLongWords ? 128 : 2048, grain = aRuns ? PlainRuns::kBlock : 1;
-    if (aCount < worthIt) return convert({0, aCount});
+    if (aInOrder || aCount < worthIt) return convert({0, aCount});
     parallelFor(aCount, grain, convert);
 }
