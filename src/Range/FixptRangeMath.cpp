@@ -472,8 +472,11 @@ FixptRange complexMultiply(FixptRange const& aFirst, FixptRange const& aSecond, 
 {
     // Each part of the result is the sum or the difference of two independent real products.
     const FixptRange products = multiply(withZero(aFirst), withZero(aSecond), aType, aLogger);
+    FixptRange difference = minus(products, products, aType, aLogger);
+    // If all products are the same infinity, no difference is a number, and `minus` returns a range of doubles.
+    difference.convert(aType);
     Hull parts;
-    parts.include(minus(products, products, aType, aLogger));
+    parts.include(difference);
     parts.include(add(products, products, aType, aLogger));
     return parts.range();
 }

@@ -215,6 +215,23 @@ TEST_F(RangeMath, OneRangeBoundsBothPartsOfAComplexResult)
     EXPECT_EQ(events(), "s");
 }
 
+// The real part of (x + xi)(x + xi) is 0, however large x is.
+TEST_F(RangeMath, AComplexProductMayCancelWhereAllRealProductsOverflow)
+{
+    const auto single = [](double aValue) { return FixptRange(aValue, aValue, u(8, 0, 1.0, aValue)); };
+    const struct {
+        fxpDataTypeProp out;
+        double large;
+    } cases[] = {{kHalfType, 1000}, {kSingleType, 1e30}, {kDoubleType, 1e200}, {scaledDouble(s(16)), 1e200}};
+    for (auto const& [out, large] : cases)
+        for (const double other : {large, -large}) {
+            const FixptRange parts = complexMultiply(single(large), single(other), out, logger);
+            EXPECT_EQ(endsOf(parts), Ends(-kInf, kInf)) << textOf(out) << other;
+            EXPECT_TRUE(parts.getType().equals(out)) << textOf(out) << other;
+            EXPECT_EQ(events(), "s") << textOf(out) << other;
+        }
+}
+
 TEST_F(RangeMath, RescalingKeepsTheStoredIntegers)
 {
     const FixptRange range(-3, 100, s(8));

@@ -19,7 +19,7 @@
 ///   results. Only floating-point arithmetic rounds to nearest, and a step between different slope adjustments rounds
 ///   its constants. The events are reported to the logger; an infinite result of finite operands is reported as a
 ///   saturation. Sums and differences round their operands to the slope of `aType` first. Their range can therefore be
-///   some steps wider than needed, and an operand that `aType` doesn't hold saturates.
+///   some steps wider than needed, and an operand that `aType` doesn't hold saturates unless a type has a bias.
 ///
 /// An end that is NaN, a divisor with a bias, or a missing client terminates the process.
 namespace FixptRangeMath {

@@ -1,5 +1,6 @@
 #include <ktvarnex/fx1/fxp_algo_classifiers/CastOracle.h>
 
+#include "dataTypeUtil/castViaNetSlope.h"
 #include "dataTypeUtil/selectionSteps.h"
 #include "fx1/fxp_util/scalar/floatingCast.h"
 #include "ownNames.h"
@@ -132,10 +133,27 @@ Number CastOracle::roundedToDestination(Number const& aEnd) const
 
 tribool CastOracle::CanOverflow() const { return remembered(fCanOverflow, &CastOracle::calcCanOverflow); }
 
+/// `signalCastCanBeOutOfBounds` takes the host for the target if there is no client. But a client whose hardware was
+/// never set computes as an ASIC does, and a null block casts in one step. Tells whether one of these two can overflow.
+static bool canOverflowWithoutTarget(fxpDataTypeProp const& aIn, fxpDataTypeProp const& aOut, fxpModeRounding aRounding)
+{
+    const FxpClientFullPrecision unlimited;
+    if (bool(signalCastCanBeOutOfBounds(unlimited, aIn, aOut, aRounding))) return true;
+    if (!isFixedPoint(aIn) || !isFixedPoint(aOut)) return false;
+
+    const FixedPointCastStep step(getNullClient(), aOut, aIn, aRounding, FXP_OVERFLOW_SATURATE);
+    mpr::Event event = mpr::Event::none;
+    step.apply(mpr::minStored<Integer>(aIn), event);
+    step.apply(mpr::maxStored<Integer>(aIn), event);
+    return event != mpr::Event::none;
+}
+
 tribool CastOracle::calcCanOverflow() const
 {
     if (isAnyFloatOrSclDbl()) return indeterminate;
-    if (fSourceRange.isFullDtpRange()) return signalCastCanBeOutOfBounds(*fClient, fSource, fDestination, fRounding);
+    if (fSourceRange.isFullDtpRange())
+        return signalCastCanBeOutOfBounds(*fClient, fSource, fDestination, fRounding) ||
+               (fClient->isNullClient() && canOverflowWithoutTarget(fSource, fDestination, fRounding));
     if (!isBinPtCast()) return indeterminate;
     return getInRangeMaxPR() > Range::getMaxValue(fDestination, fClient) ||
            getInRangeMinPR() < Range::getLowestValue(fDestination, fClient);

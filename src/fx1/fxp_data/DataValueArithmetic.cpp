@@ -184,6 +184,36 @@ static std::optional<DataStorage> sumWithoutEvents(bool aIsAdd, fxpDataTypeProp 
     return storage;
 }
 
+/// Adds or subtracts fixed-point values of which one, or the output, has a bias. The operands enter without their
+/// biases, and the net bias of the output type compensates. Before that, a value can lie far outside the output type,
+/// so only the result is limited.
+static DataStorage sumWithoutBiases(fxpBlockProperties* aBlock, bool aIsAdd, fxpSumDerivedInfo const& aInfo,
+                                    DataStorage const& aFirst, DataStorage const& aSecond, MathMode const& aMode)
+{
+    const auto cast = [&](Integer aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo) {
+        CastPlan plan;
+        raiseIfStopped(plan.prepare(aBlock, aTo, aFrom, aMode.rounding, aMode.overflow));
+        raiseIfStopped(plan.applyUnlimited(aStored));
+        return aStored;
+    };
+    const fxpDataTypeProp firstType = aInfo.fxpDtpU0ZeroBias(), secondType = aInfo.fxpDtpU1ZeroBias(),
+                          calc = aInfo.fxpDtpForOp(), out = aInfo.fxpDtpY0NetBias();
+    const Integer first = cast(storedInteger(aFirst, firstType), firstType, calc);
+    const Integer second = cast(storedInteger(aSecond, secondType), secondType, calc);
+    const Integer sum = cast(aIsAdd ? first + second : first - second, calc, out);
+
+    DataStorage storage = {};
+    if (holdsError(aBlock)) return storage;
+    if (isBoolean(aInfo.fxpDtpY0())) {
+        storeBits(storage, aInfo.fxpDtpY0(), sum != 0);
+        return storage;
+    }
+    const auto [stored, event] = mpr::fit(sum, out, fxpModeOverflow(aMode.overflow));
+    storeBits(storage, out, Uint128(stored.lowBits128()));
+    raiseIfStopped(reportEvent(aBlock, event));
+    return storage;
+}
+
 /// Adds or subtracts as the block's target does.
 static DataValue sumOnTarget(fxpBlockProperties* aBlock, bool aIsAdd, DataType const& aType, DataValue const& aFirst,
                              DataValue const& aSecond, MathMode const& aMode)
@@ -198,22 +228,24 @@ static DataValue sumOnTarget(fxpBlockProperties* aBlock, bool aIsAdd, DataType c
         return cast(aBlock, accumulate(aBlock, operation, first, second, aMode), aType, aMode);
     }
 
-    const fxpSumDerivedInfo info(aFirst.getDataType().getFxpDataTypeProp(), aSecond.getDataType().getFxpDataTypeProp(),
-                                 out, aBlock, aIsAdd, aMode.overflow == FXP_OVERFLOW_SATURATE,
+    fxpDataTypeProp const &firstType = aFirst.getDataType().getFxpDataTypeProp(),
+                          &secondType = aSecond.getDataType().getFxpDataTypeProp();
+    const fxpSumDerivedInfo info(firstType, secondType, out, aBlock, aIsAdd, aMode.overflow == FXP_OVERFLOW_SATURATE,
                                  fxpModeRounding(aMode.rounding));
     const fxpDataTypeProp calc = info.fxpDtpForOp();
-    // A floating sum takes its operands with their biases. A fixed-point sum takes them without, and the net bias of
-    // its output type compensates.
+    // A floating sum takes its operands with their biases.
+    const bool hasBias = firstType.bias != 0.0 || secondType.bias != 0.0 || out.bias != 0.0;
+    if (hasBias && !isFloating(calc))
+        return {aType, sumWithoutBiases(aBlock, aIsAdd, info, aFirst.getFatVal(), aSecond.getFatVal(), aMode)};
+
     const auto enter = [&](DataValue const& aOperand) {
         if (!info.hasSaturate() || DataType(calc).isTrueFloat()) return cast(aBlock, aOperand, calc, aMode);
         fxpDataTypeProp narrow = isBoolean(calc) ? kUint8Type : calc;
         narrow.wordLength = info.fxpDtpY0().wordLength;
         return cast(aBlock, cast(aBlock, aOperand, narrow, aMode), calc, aMode);
     };
-    const DataValue first = enter({info.fxpDtpU0ZeroBias(), aFirst.getFatVal()});
-    const DataValue second = enter({info.fxpDtpU1ZeroBias(), aSecond.getFatVal()});
-    const DataValue sum = accumulate(aBlock, operation, first, second, aMode);
-    return {aType, cast(aBlock, sum, info.fxpDtpY0NetBias(), aMode).getFatVal()};
+    const DataValue first = enter(aFirst), second = enter(aSecond);
+    return cast(aBlock, accumulate(aBlock, operation, first, second, aMode), aType, aMode);
 }
 
 DataValue DataValue::add(DataType const& aType, DataValue const& aOther, MathControl& aControl) const

@@ -184,6 +184,24 @@ TEST_F(CastOracleTest, ClassifiesCasts)
     EXPECT_FALSE(CastOracle(nullptr, s(8), s(8), kZero, kWrap).hasSimpleMathModes());
 }
 
+TEST_F(CastOracleTest, WithoutAClientPromisesOnlyWhatHoldsForEveryTarget)
+{
+    const struct {
+        fxpDataTypeProp out;
+        fxpModeRounding rounding;
+        char overflows;
+    } cases[] = {
+        {u(12, 0, 1.0, -0.05), kCeil, 'y'}, // an ASIC rounds 4095.05 up to 4096
+        {u(12, 0, 1.0, -0.05), kNear, 'n'},
+        {u(12, 0, 1.0, 0.5), kCeil, 'y'}, // with a null block, the net bias of -0.5 becomes -1
+        {u(13, 0, 1.0, -1.0), kCeil, 'n'},
+    };
+    for (auto const& [out, rounding, overflows] : cases)
+        for (VarnexClientInterface* const nobody : {&getNullClient(), static_cast<VarnexClientInterface*>(nullptr)})
+            EXPECT_EQ(letterOf(CastOracle(nobody, u(12), out, rounding, kWrap).CanOverflow()), overflows)
+                << textOf(out) << ", rounding " << rounding;
+}
+
 TEST_F(CastOracleTest, UsesTheSourceRange)
 {
     const struct {

@@ -156,6 +156,12 @@ TEST(DataValueArithmetic, UnderAControlTellsEachKindOfEventOnce)
         {"biases add up", kAdd, valueOf(biased(u(8), 1), 3), valueOf(biased(u(8), 2), 4),
          into(biased(u(8), 5), kWrap, 10, "")},
         {"biases cancel", kMinus, valueOf(biased(s(8), 9), 3), valueOf(biased(s(8), 2), 4), into(s(8), kWrap, 6, "")},
+        {"only the difference fits", kMinus, valueOf(biased(u(8), -100), 250), valueOf(biased(u(8), -100), 200),
+         into(s(8), kSaturate, 50, "")},
+        {"a biased sum saturates once", kAdd, valueOf(biased(s(8), 9), 100), valueOf(s(8), 100),
+         into(biased(s(8), 1), kSaturate, 128, "s")},
+        {"any biased sum but zero is true", kMinus, valueOf(biased(u(8), -100), 3), valueOf(s(8), 0),
+         into(DataType::booleanT(), kSaturate, 1, "")},
         {"a bias beside a double", kAdd, valueOf(biased(u(8), -40), 65), number(1.0), into(s(16), kSaturate, 26, "")},
         {"a bias behind a single", kMinus, number(DataType::singleT(), 1), valueOf(biased(u(8), -40), 65),
          into(biased(s(16), 3), kWrap, -24, "")},
@@ -219,6 +225,81 @@ TEST(DataValueArithmetic, AddsBinaryPointsAsItAddsOtherScalings)
     }
     EXPECT_GT(quiet, 2000);
     EXPECT_LT(quiet, 18000);
+}
+
+// Every slope is 1.5 and every bias a multiple of it, so each sum is a whole number of units.
+TEST(DataValueArithmetic, LimitsOnlyTheResultOfASumWithBiases)
+{
+    struct Scaled {
+        DataType type;
+        Integer bias;
+    };
+    std::mt19937_64 random(20);
+    const auto below = [&](int aEnd) { return int(random() % unsigned(aEnd)); };
+    const auto anyType = [&]() -> Scaled {
+        constexpr int kLengths[] = {8, 15, 16, 31, 32, 33, 64, 65, 100, 127, 128}, kBiases[] = {0, -27315, 4000, 7};
+        const int bias = kBiases[below(std::size(kBiases))];
+        return {DataType::fixptT(below(2) == 0, kLengths[below(std::size(kLengths))], 1.5, bias * 1.5), bias};
+    };
+    const CastBlock targets[] = {CastBlock(), CastBlock(fxpProdHardware::getASICTypeHardware()),
+                                 CastBlock({HW_MICROPROCESSOR, 8, 16, 16, 40, HW_ROUND_FLOOR})};
+    int quiet = 0;
+    for (int round = 0; round < 20000; ++round) {
+        const Scaled in[] = {anyType(), anyType()}, out = anyType();
+        if (in[0].bias == 0 && in[1].bias == 0 && out.bias == 0) continue; // such a sum limits its operands, too
+        DataValue values[2];
+        Integer units[2];
+        for (int i = 0; i < 2; ++i) {
+            const Int128 bits = Int128(Uint128{random()} << 64 | random());
+            values[i] = valueOf(in[i].type, bits >> (below(3) == 0 ? 0 : below(128)));
+            units[i] = storedInteger(values[i].getFatVal(), in[i].type.getFxpDataTypeProp()) + in[i].bias;
+        }
+        const bool isAdd = below(2) == 0;
+        const Integer exact = (isAdd ? units[0] + units[1] : units[0] - units[1]) - out.bias;
+        fxpDataTypeProp const& type = out.type.getFxpDataTypeProp();
+        const Integer count = Integer(1) << type.wordLength, min = isSigned(type) ? -(count >> 1) : Integer(0);
+        const bool isBelow = exact < min, isAbove = exact >= min + count;
+
+        const MathMode mode(below(7), below(2));
+        Letters heard;
+        MathControl control(targets[round % 3].client, mode, &heard);
+        const DataValue sum = (values[0].*(isAdd ? kAdd : kMinus))(out.type, values[1], control);
+        const Integer result = storedInteger(sum.getFatVal(), type);
+        const Integer nearest = isBelow ? min : isAbove ? min + count - 1 : exact;
+        ASSERT_TRUE(mode.overflow == kWrap ? (result - exact) % count == 0 : result == nearest) << "round " << round;
+        ASSERT_EQ(heard.text, !isBelow && !isAbove ? "" : mode.overflow == kWrap ? "o" : "s") << "round " << round;
+        quiet += heard.text.empty();
+    }
+    EXPECT_GT(quiet, 2000);
+    EXPECT_LT(quiet, 18000);
+}
+
+// Each operand, its net slope and the net bias are rounded. If the output is no finer than the operands, each of these
+// five errors stays below one unit.
+TEST(DataValueArithmetic, AddsUnlikeSlopesWithBiasesNearTheRealWorldSum)
+{
+    std::mt19937 random(21);
+    const auto below = [&](int aEnd) { return int(random() % unsigned(aEnd)); };
+    const auto anyType = [&](std::array<double, 2> const& aSlopes) {
+        constexpr double kBiases[] = {-273.15, 1000.5, -0.05};
+        return DataType::fixptT(below(2) == 0, 8 << below(2), aSlopes[below(2)], kBiases[below(3)]);
+    };
+    const CastBlock target;
+    for (int round = 0; round < 5000; ++round) {
+        const DataValue a = valueOf(anyType({0.01, 0.25}), random()), b = valueOf(anyType({0.01, 0.25}), random());
+        const DataType out = anyType({0.7, 1.5});
+        const bool isAdd = below(2) == 0;
+        Letters heard;
+        MathControl control(round % 2 == 0 ? nullptr : target.client, MathMode(below(7), kSaturate), &heard);
+        const DataValue sum = (a.*(isAdd ? kAdd : kMinus))(out, b, control);
+
+        const double exact = isAdd ? a.toDouble() + b.toDouble() : a.toDouble() - b.toDouble();
+        const double min = DataValue::finiteMin(out).toDouble(), max = DataValue::finiteMax(out).toDouble();
+        const double tolerance = 5.0 * DataValue::getEpsFromType(out).toDouble();
+        ASSERT_NEAR(sum.toDouble(), std::clamp(exact, min, max), tolerance) << "round " << round;
+        const bool fits = exact > min + tolerance && exact < max - tolerance;
+        ASSERT_TRUE(heard.text.empty() || !fits) << "round " << round;
+    }
 }
 
 TEST(DataValueArithmetic, IsHeardByAControlMadeFromTheDefaultContext)

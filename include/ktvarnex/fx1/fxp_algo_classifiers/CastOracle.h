@@ -37,7 +37,8 @@ namespace VARNEX {
 /// conservative.
 ///
 /// Answers are computed on first use and cached, so only one thread may use an oracle at a time. The client must
-/// outlive the oracle; a null pointer stands for the null client.
+/// outlive the oracle; a null pointer stands for the null client. Without a client, "cannot overflow" holds for the
+/// host and for an ASIC as targets, and for casts with a null block.
 class KTVARNEX_API CastOracle {
 public:
     /// Assumes that the source can take every value of its type.

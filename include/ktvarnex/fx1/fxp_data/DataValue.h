@@ -127,8 +127,9 @@ public:
     DataValue divideBy(DataValue const& aOther, MathMode const& aMode) const;
 
     // The result has the type `aType` and is computed as the control's target would compute it. A sum or difference
-    // first casts both operands into that type: in integers, 0.5 + 0.5 is 2 to nearest. With a bias, a product or
-    // quotient can be many units off, also without a target; scalarProducts.h tells why.
+    // first rounds both operands to that type's slope: in integers, 0.5 + 0.5 is 2 to nearest. It also limits them to
+    // that type, unless one of the three types has a bias. With a bias, a product or quotient can be many units off,
+    // also without a target; scalarProducts.h tells why.
 
     DataValue add(DataType const& aType, DataValue const& aOther, MathControl& aControl) const;
     DataValue minus(DataType const& aType, DataValue const& aOther, MathControl& aControl) const;
@@ -139,7 +140,8 @@ public:
     /// bias is negated exactly and rounded once, on every target.
     DataValue uminus(DataType const& aType, MathControl& aControl) const;
     /// The magnitude of a negative value gets the unsigned form of its type; any other value is returned unchanged. The
-    /// type stays signed where a positive bias lifts the unsigned form above the small magnitudes.
+    /// lowest value saturates first: -128 in 8 bits gives 127, unless the control wraps. The type stays signed where a
+    /// positive bias lifts the unsigned form above the small magnitudes.
     DataValue abs(MathControl& aControl) const;
 
     /// Returns 1, 0 or -1 when this value is greater than, equal to or less than the other, 2 when either is NaN, and

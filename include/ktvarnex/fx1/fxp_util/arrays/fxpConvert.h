@@ -20,7 +20,8 @@
 /// These rules hold for all array operations. Arguments that don't match, such as a complex input for a real output,
 /// are reported to the block's client as errors. Wraps, saturations and divisions by zero are counted in the client's
 /// log for each element, in order. Only the first of each kind becomes a message, until `resetDiagnostics` is called:
-/// to learn whether a later call saturated, compare the counts. With a null block nothing is reported or logged.
+/// to learn whether a later call saturated, compare the counts. With a null block nothing is reported or logged, and
+/// between different slopes or biases a value can differ, because no target is known.
 ///
 /// The client can stop the operation by returning a diagnostic, which the function returns and the caller then owns, or
 /// by setting its hold-error flag, in which case the function returns null. The elements before the current one are

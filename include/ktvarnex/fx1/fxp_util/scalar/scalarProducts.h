@@ -9,8 +9,9 @@
 /// scalarConversions.h describes.
 ///
 /// If all three types are scaled by powers of two only, a product or quotient is exact up to one final rounding. Other
-/// slopes add a cast of the result and biases add casts of the operands; each cast rounds. If any type is floating
-/// point, the operation is computed in floating point.
+/// slopes add a cast of the result and biases add casts of the operands; each cast rounds. Such a result can saturate
+/// in both of its steps, which counts twice, and one that wraps is not the exact result modulo its word. If any type is
+/// floating point, the operation is computed in floating point.
 ///
 /// With a bias, a product or quotient is computed as generated code computes it, in the binary-point types that
 /// `fxpSelectRadixDataType` picks for the target. It can then be far from the nearest value, for two reasons:
@@ -27,8 +28,9 @@ KTVARNEX_API tssvDiagnosticImpl* fhpFsoMultiply(fxpBlockProperties* aBlock, fxpS
 
 /// Divides `aFirst` by `aSecond`. A division by zero is reported and gives the output's minimum for a negative
 /// dividend, otherwise its maximum; in floating point it gives an infinity or NaN. A quotient that wraps may be
-/// reported several times: once for each set bit above the output's range. In fixed point, `FXP_ROUND_SIMPLEST` rounds
-/// as the target's integer division does.
+/// reported several times: once for each set bit above the output's range. A quotient that only rounding brings back
+/// into the range, such as -1281 / 10 in a signed byte, counts as an overflow. In fixed point, `FXP_ROUND_SIMPLEST`
+/// rounds as the target's integer division does.
 KTVARNEX_API tssvDiagnosticImpl* fhpFsoDivide(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
                                               fxpDataTypeProp const* aOutType, fxpScalarOversized aFirst,
                                               fxpDataTypeProp const* aFirstType, fxpScalarOversized aSecond,
