@@ -4,6 +4,7 @@
 #include "client/raiseEvent.h"
 #include "client/runTimeReport.h"
 #include "ownNames.h"
+#include "util/diagnosticResults.h"
 
 #include <ktplatform/typeTable.h>
 #include <ktvarnex/tools/featureSwitches.h>
@@ -96,7 +97,7 @@ void raiseEvent(VarnexClientInterface& aClient, mpr::Event aEvent)
 {
     const auto raise = [&]<class Event>(Event const& aRaised, void (VarnexClientInterface::*aHandler)()) {
         if (eventsAreShared())
-            tssvThrowIExceptionFromDiagnostic(aClient.reportDiagnosticEvent(aRaised), nullptr);
+            throwIfAny(aClient.reportDiagnosticEvent(aRaised));
         else
             (aClient.*aHandler)();
     };

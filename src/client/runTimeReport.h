@@ -12,6 +12,7 @@ struct ReportSwitch {
     bool (fxpClientProp::*isEnabled)() const;
     void (fxpClientProp::*disable)();
     fxpClientProp::Report report;
+    void (fxpClientProp::*enable)() = nullptr; ///< null if the library never enables the report again
 };
 
 /// What differs between the reports of wraps, saturations and divisions by zero.
@@ -27,7 +28,8 @@ inline constexpr RunTimeReport kOverflowReport = {
     &fxpLogStruct_tag::overflows,
     &fxpClientProp::getDiagnosticSetting_Overflow,
     {&fxpClientProp::isReportFixptWrapOnOverflowDiagnosticEnabled,
-     &fxpClientProp::disableReportFixptWrapOnOverflowDiagnostic, fxpClientProp::kWrap},
+     &fxpClientProp::disableReportFixptWrapOnOverflowDiagnostic, fxpClientProp::kWrap,
+     &fxpClientProp::enableReportFixptWrapOnOverflowDiagnostic},
     true,
     nullptr,
 };
@@ -35,7 +37,8 @@ inline constexpr RunTimeReport kSaturationReport = {
     &fxpLogStruct_tag::saturations,
     &fxpClientProp::getDiagnosticSetting_Saturation,
     {&fxpClientProp::isReportFixptSaturateOnOverflowDiagnosticEnabled,
-     &fxpClientProp::disableReportFixptSaturateOnOverflowDiagnostic, fxpClientProp::kSaturate},
+     &fxpClientProp::disableReportFixptSaturateOnOverflowDiagnostic, fxpClientProp::kSaturate,
+     &fxpClientProp::enableReportFixptSaturateOnOverflowDiagnostic},
     true,
     &VarnexClientInterface::handleSaturationToMin,
 };

@@ -3,6 +3,7 @@
 #include "client/clientQueries.h"
 #include "client/hostRecord.h"
 #include "ownNames.h"
+#include "util/diagnosticResults.h"
 
 #include <ktplatform/hostCall.h>
 #include <ktplatform/typeTable.h>
@@ -29,9 +30,7 @@ bool handToHost(HostRecord& aRecord)
     const cxArrayPtr record = aRecord.build(isComplete);
     if (record == nullptr) return false;
     cxArray_tag* input = record.get();
-    tssvDiagnosticImpl* diagnostic =
-        tssvFEVAL_NoThrow("TessarilFixedPoint.ApplicationData.addDataFromSrc", 0, nullptr, 1, &input);
-    tssvDiscardDiagnostic(diagnostic);
+    discard(tssvFEVAL_NoThrow("TessarilFixedPoint.ApplicationData.addDataFromSrc", 0, nullptr, 1, &input));
     return isComplete;
 }
 

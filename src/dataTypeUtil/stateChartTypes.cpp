@@ -3,6 +3,7 @@
 #include "dataTypeUtil/selectionSteps.h"
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
+#include "util/diagnosticResults.h"
 
 #include <ktvarnex/dataTypeUtil/typeOperations.h>
 #include <ktvarnex/type_basic/dataType.h>
@@ -87,8 +88,7 @@ static void promoteProduct(fxpBlockProperties* aBlock, fxpDataTypeProp const& aF
     aOutType = fxpBinaryPromotionRulesCr(&hardwareOf(clientOrNull(aBlock)), &aFirst, &aSecond);
     aOutType.slopeAdjustmentFactor = aSlopeAdjustment;
     aOutType.fixedExponent = aFixedExponent;
-    tssvDiagnosticImpl* diagnostic = fxpSlopeNormalize(aBlock, &aOutType);
-    tssvDiscardDiagnostic(diagnostic);
+    discard(fxpSlopeNormalize(aBlock, &aOutType));
 }
 
 void fxpDataTypeRuleMulCr(fxpBlockProperties* aBlock, fxpDataTypeProp const* aFirst, fxpDataTypeProp const* aSecond,

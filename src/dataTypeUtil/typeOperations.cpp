@@ -3,6 +3,7 @@
 #include "dataTypeUtil/selectionSteps.h"
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
+#include "util/diagnosticResults.h"
 
 #include <ktvarnex/client/clients.h>
 #include <ktvarnex/client/internalClients.h>
@@ -15,8 +16,7 @@ namespace VARNEX {
 
 void slopeNormalize(VarnexClientInterface& aClient, fxpDataTypeProp* aType)
 {
-    tssvDiagnosticImpl* diagnostic = normalizeOrReportSlope(aClient, *aType);
-    tssvDiscardDiagnostic(diagnostic);
+    discard(normalizeOrReportSlope(aClient, *aType));
 }
 
 fxpModeRounding resolveSimplestForDivision(VarnexClientInterface& aClient)

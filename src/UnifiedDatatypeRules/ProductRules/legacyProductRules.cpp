@@ -4,6 +4,7 @@
 #include "UnifiedDatatypeRules/ruleSteps.h"
 #include "dataTypeUtil/selectionSteps.h"
 #include "ownNames.h"
+#include "util/diagnosticResults.h"
 
 #include <ktplatform/diagnostic.h>
 #include <ktvarnex/dataTypeUtil/ruleUtilities.h>
@@ -50,10 +51,8 @@ SignalType blockProduct(DatatypeRulesCommonAttributes const& aCommon, Operands c
     if (!aFactors) return {};
     const auto client = requiredClient(aCommon);
     fxpDataTypeProp type = makeFixedPoint(true, 16);
-    tssvThrowIExceptionFromDiagnostic(fxpDataTypeRuleMul_ErrorOnExcessBits(client.get(), type, aFactors->first,
-                                                                           aFactors->second, hardwareOf(*client),
-                                                                           false),
-                                      nullptr);
+    throwIfAny(fxpDataTypeRuleMul_ErrorOnExcessBits(client.get(), type, aFactors->first, aFactors->second,
+                                                    hardwareOf(*client), false));
     return type;
 }
 
@@ -66,16 +65,15 @@ SignalType blockQuotient(DatatypeRulesCommonAttributes const& aCommon, bool aIsR
 
     const auto client = requiredClient(aCommon);
     fxpDataTypeProp type = makeFixedPoint(true, 16);
-    tssvThrowIExceptionFromDiagnostic(
-        fxpDataTypeRuleDiv(client.get(), type, dividend, divisor, &hardwareOf(*client), FXP_EXCESS_BITS_KEEP_HIGH),
-        nullptr);
+    throwIfAny(
+        fxpDataTypeRuleDiv(client.get(), type, dividend, divisor, &hardwareOf(*client), FXP_EXCESS_BITS_KEEP_HIGH));
     return type;
 }
 
 SignalType blockReciprocal(DatatypeRulesCommonAttributes const& aCommon, fxpDataTypeProp const& aDivisor)
 {
     fxpDataTypeProp type = aDivisor;
-    tssvThrowIExceptionFromDiagnostic(fxpDataTypeRuleRecip(aCommon.getClient().get(), type, aDivisor), nullptr);
+    throwIfAny(fxpDataTypeRuleRecip(aCommon.getClient().get(), type, aDivisor));
     return type;
 }
 

@@ -40,13 +40,6 @@ CastOracle::CastOracle(CastOracle const& aOther)
 {
 }
 
-template <class Answer>
-Answer const& CastOracle::remembered(std::optional<Answer>& aAnswer, Answer (CastOracle::*aCalc)() const) const
-{
-    if (!aAnswer) aAnswer = (this->*aCalc)();
-    return *aAnswer;
-}
-
 // The types and modes
 
 bool CastOracle::isAnyFloatOrSclDbl() const
@@ -69,18 +62,14 @@ bool CastOracle::hasSimpleMathModes() const
                                         : fRounding == FXP_ROUND_SIMPLEST && isFixedOrBoolCast();
 }
 
-bool CastOracle::isNetPowerOfTwo() const { return remembered(fIsNetPowerOfTwo, &CastOracle::calcIsNetPowerOfTwo); }
-
-bool CastOracle::calcIsNetPowerOfTwo() const
+bool CastOracle::isNetPowerOfTwo() const
 {
     fxpDataTypeProp netSource, netDestination;
     fxpCastGetNetNominalDatatypes(&netSource, &netDestination, &fDestination, &fSource);
     return isBinaryPoint(netSource);
 }
 
-CastOracle::CastKind CastOracle::castKind() const { return remembered(fCastKind, &CastOracle::calcCastKind); }
-
-CastOracle::CastKind CastOracle::calcCastKind() const
+CastOracle::CastKind CastOracle::castKind() const
 {
     if (isBoolean(fDestination)) return CastKind::toBoolean;
     if (isAnyFloatOrSclDbl()) return CastKind::mixed;
@@ -92,11 +81,6 @@ CastOracle::CastKind CastOracle::calcCastKind() const
 // What can happen to a value
 
 tribool CastOracle::CanLosePrecision() const
-{
-    return remembered(fCanLosePrecision, &CastOracle::calcCanLosePrecision);
-}
-
-tribool CastOracle::calcCanLosePrecision() const
 {
     if (isFloatingButNotHalf(fDestination)) return indeterminate;
     // The type record of a half has fixed exponent 0, but a half cannot hold every integer above 2048.
@@ -131,8 +115,6 @@ Number CastOracle::roundedToDestination(Number const& aEnd) const
     return {nearest, type, fRounding, FXP_OVERFLOW_SATURATE};
 }
 
-tribool CastOracle::CanOverflow() const { return remembered(fCanOverflow, &CastOracle::calcCanOverflow); }
-
 /// `signalCastCanBeOutOfBounds` takes the host for the target if there is no client. But a client whose hardware was
 /// never set computes as an ASIC does, and a null block casts in one step. Tells whether one of these two can overflow.
 static bool canOverflowWithoutTarget(fxpDataTypeProp const& aIn, fxpDataTypeProp const& aOut, fxpModeRounding aRounding)
@@ -148,6 +130,12 @@ static bool canOverflowWithoutTarget(fxpDataTypeProp const& aIn, fxpDataTypeProp
     return event != mpr::Event::none;
 }
 
+tribool CastOracle::CanOverflow() const
+{
+    if (!fCanOverflow) fCanOverflow = calcCanOverflow();
+    return *fCanOverflow;
+}
+
 tribool CastOracle::calcCanOverflow() const
 {
     if (isAnyFloatOrSclDbl()) return indeterminate;
@@ -161,30 +149,15 @@ tribool CastOracle::calcCanOverflow() const
 
 // Equivalent modes
 
-std::vector<fxpModeOverflow> const& CastOracle::overflowModes() const
-{
-    return remembered(fOverflowModes, &CastOracle::calcEquivalentOvModes);
-}
-
-std::vector<fxpModeOverflow> CastOracle::calcEquivalentOvModes() const
+std::vector<fxpModeOverflow> CastOracle::getEquivalentOverflowModes() const
 {
     if (isRuledOut(CanOverflow())) return {FXP_OVERFLOW_WRAP, FXP_OVERFLOW_SATURATE};
     return {fOverflow};
 }
 
-std::vector<fxpModeRounding> const& CastOracle::roundingModes() const
+std::vector<fxpModeRounding> CastOracle::getEquivalentRoundingModes() const
 {
-    return remembered(fRoundingModes, &CastOracle::calcEquivalentRndModes);
-}
-
-std::vector<fxpModeRounding> CastOracle::calcEquivalentRndModes() const
-{
-    if (isBinPtCast()) return calcEquivalentRoundingModesRad();
-    return {fRounding};
-}
-
-std::vector<fxpModeRounding> CastOracle::calcEquivalentRoundingModesRad() const
-{
+    if (!isBinPtCast()) return {fRounding};
     if (isRuledOut(CanLosePrecision()))
         return {FXP_ROUND_FLOOR, FXP_ROUND_ZERO,    FXP_ROUND_SIMPLEST,  FXP_ROUND_CEIL,
                 FXP_ROUND_NEAR,  FXP_ROUND_NEAR_CV, FXP_ROUND_CONVERGENT};
@@ -206,24 +179,25 @@ std::vector<fxpModeRounding> CastOracle::calcEquivalentRoundingModesRad() const
 
 MathModesEquivalenceGroup CastOracle::getMathModesEquivalenceGroup() const
 {
-    return {roundingModes(), overflowModes()};
+    return {getEquivalentRoundingModes(), getEquivalentOverflowModes()};
 }
 
 std::pair<fxpModeRounding, fxpModeOverflow> CastOracle::getSimplifiedMathModes() const
 {
-    return {roundingModes().front(), overflowModes().front()};
+    return {getEquivalentRoundingModes().front(), getEquivalentOverflowModes().front()};
 }
 
 bool CastOracle::isRoundingEquivalentToSimplest() const
 {
-    return std::ranges::count(roundingModes(), FXP_ROUND_SIMPLEST) != 0;
+    return std::ranges::count(getEquivalentRoundingModes(), FXP_ROUND_SIMPLEST) != 0;
 }
 
 // Two stages
 
 SplitCastResult CastOracle::getSplitCastInfo() const
 {
-    return remembered(fSplitCastResult, &CastOracle::calcSplitCastResult);
+    if (!fSplitCastResult) fSplitCastResult = calcSplitCastResult();
+    return *fSplitCastResult;
 }
 
 SplitCastResult CastOracle::calcSplitCastResult() const

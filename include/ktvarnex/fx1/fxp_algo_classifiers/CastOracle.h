@@ -36,9 +36,9 @@ namespace VARNEX {
 /// The answers "cannot overflow", "cannot lose precision" and "equivalent" are guarantees; the opposite answers may be
 /// conservative.
 ///
-/// Answers are computed on first use and cached, so only one thread may use an oracle at a time. The client must
-/// outlive the oracle; a null pointer stands for the null client. Without a client, "cannot overflow" holds for the
-/// host and for an ASIC as targets, and for casts with a null block.
+/// An answer for which the client may be asked or told something is computed once and cached. So only one thread may
+/// use an oracle at a time. The client must outlive the oracle; a null pointer stands for the null client. Without a
+/// client, "cannot overflow" holds for the host and for an ASIC as targets, and for casts with a null block.
 class KTVARNEX_API CastOracle {
 public:
     /// Assumes that the source can take every value of its type.
@@ -93,8 +93,8 @@ public:
 
     // Other modes with the same results. Each list holds the cast's own mode, and begins with the cheapest one.
 
-    std::vector<fxpModeRounding> getEquivalentRoundingModes() const { return roundingModes(); }
-    std::vector<fxpModeOverflow> getEquivalentOverflowModes() const { return overflowModes(); }
+    std::vector<fxpModeRounding> getEquivalentRoundingModes() const;
+    std::vector<fxpModeOverflow> getEquivalentOverflowModes() const;
     ktvarnex::MathModesEquivalenceGroup getMathModesEquivalenceGroup() const;
     /// Returns the first mode of each list.
     std::pair<fxpModeRounding, fxpModeOverflow> getSimplifiedMathModes() const;
@@ -108,22 +108,10 @@ private:
     enum class CastKind : std::uint32_t { binaryPoint, slopeAndBias, slopeOnly, toBoolean, fromBoolean, mixed };
 
     CastKind castKind() const;
-    std::vector<fxpModeRounding> const& roundingModes() const;
-    std::vector<fxpModeOverflow> const& overflowModes() const;
     Number roundedToDestination(Number const& aEnd) const;
 
-    bool calcIsNetPowerOfTwo() const;
-    CastKind calcCastKind() const;
-    ktboost::logic::tribool calcCanLosePrecision() const;
     ktboost::logic::tribool calcCanOverflow() const;
-    std::vector<fxpModeRounding> calcEquivalentRndModes() const;
-    std::vector<fxpModeRounding> calcEquivalentRoundingModesRad() const;
-    std::vector<fxpModeOverflow> calcEquivalentOvModes() const;
     SplitCastResult calcSplitCastResult() const;
-
-    /// Returns the cached answer, which `aCalc` computes on first use.
-    template <class Answer>
-    Answer const& remembered(std::optional<Answer>& aAnswer, Answer (CastOracle::*aCalc)() const) const;
 
     VarnexClientInterface* fClient; ///< not null
     fxpDataTypeProp fSource, fDestination;
@@ -131,11 +119,7 @@ private:
     fxpModeOverflow fOverflow;
     Range fSourceRange;
 
-    mutable std::optional<bool> fIsNetPowerOfTwo;
-    mutable std::optional<CastKind> fCastKind;
-    mutable std::optional<ktboost::logic::tribool> fCanLosePrecision, fCanOverflow;
-    mutable std::optional<std::vector<fxpModeRounding>> fRoundingModes;
-    mutable std::optional<std::vector<fxpModeOverflow>> fOverflowModes;
+    mutable std::optional<ktboost::logic::tribool> fCanOverflow;
     mutable std::optional<SplitCastResult> fSplitCastResult;
 };
 

@@ -2,6 +2,7 @@
 
 #include "client/clientQueries.h"
 #include "ownNames.h"
+#include "util/diagnosticResults.h"
 
 #include <ktvarnex/client/reporting.h>
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
@@ -10,8 +11,7 @@
 
 void throwFailedCheck(fxpBlockProperties* aBlock, char const* aMessageId, bool aHasFailed)
 {
-    if (aHasFailed)
-        tssvThrowIExceptionFromDiagnostic(FixPt_ReportDiagnosticError(aBlock, {kUtilComponent, aMessageId}), nullptr);
+    if (aHasFailed) throwIfAny(FixPt_ReportDiagnosticError(aBlock, {kUtilComponent, aMessageId}));
 }
 
 tssvDiagnosticImpl* reportFailedChecks(fxpBlockProperties* aBlock, char const* aOperation,

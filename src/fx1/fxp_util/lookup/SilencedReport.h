@@ -1,6 +1,7 @@
 #pragma once
 
 #include "client/clientQueries.h"
+#include "client/runTimeReport.h"
 
 #include <ktvarnex/tools/featureSwitches.h>
 #include <ktvarnex/type_basic/modes.h>
@@ -14,22 +15,19 @@ namespace lookup {
 class SilencedReport {
 public:
     SilencedReport(fxpBlockProperties* aBlock, fxpModeOverflow aOverflow)
-        : fIsWrap(aOverflow == FXP_OVERFLOW_WRAP), fClaim(claimIfShared(clientOf(aBlock), fIsWrap))
+        : fSwitch((aOverflow == FXP_OVERFLOW_WRAP ? kOverflowReport : kSaturationReport).reportSwitch),
+          fClaim(claimIfShared(clientOf(aBlock), fSwitch.report))
     {
         fxpClientProp* const client = clientOf(aBlock);
-        if (client == nullptr || !(fIsWrap ? client->isReportFixptWrapOnOverflowDiagnosticEnabled()
-                                           : client->isReportFixptSaturateOnOverflowDiagnosticEnabled()))
-            return;
-        fIsWrap ? client->disableReportFixptWrapOnOverflowDiagnostic()
-                : client->disableReportFixptSaturateOnOverflowDiagnostic();
+        if (client == nullptr || !(client->*fSwitch.isEnabled)()) return;
+        (client->*fSwitch.disable)();
         fClient = client;
     }
     ~SilencedReport()
     {
         if (fClient == nullptr) return;
         try {
-            fIsWrap ? fClient->enableReportFixptWrapOnOverflowDiagnostic()
-                    : fClient->enableReportFixptSaturateOnOverflowDiagnostic();
+            (fClient->*fSwitch.enable)();
         } catch (...) { // another exception may be passing through
         }
     }
@@ -40,13 +38,13 @@ private:
     using Claim = std::optional<fxpClientProp::ReportClaim>;
 
     /// Shared reporting ignores whether a report is enabled, but sends none while its claim is held.
-    static Claim claimIfShared(fxpClientProp* aClient, bool aIsWrap)
+    static Claim claimIfShared(fxpClientProp* aClient, fxpClientProp::Report aReport)
     {
         if (aClient == nullptr || TSFEAT_FxpSharedDiagnosticReport->value() == 0) return {};
-        return Claim(std::in_place, *aClient, aIsWrap ? fxpClientProp::kWrap : fxpClientProp::kSaturate);
+        return Claim(std::in_place, *aClient, aReport);
     }
 
-    const bool fIsWrap;
+    ReportSwitch const& fSwitch;
     const Claim fClaim;
     fxpClientProp* fClient = nullptr; ///< null when the message was off already
 };

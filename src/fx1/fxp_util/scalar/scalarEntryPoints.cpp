@@ -5,6 +5,7 @@
 #include "fx1/fxp_util/scalar/ProductPlan.h"
 #include "fx1/fxp_util/scalar/SumPlan.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
+#include "util/diagnosticResults.h"
 
 #include <ktvarnex/client/instrumentation.h>
 #include <ktvarnex/fx1/fxp_util/scalar/negation.h>
@@ -26,8 +27,7 @@ tssvDiagnosticImpl* fxpScConvert_WithErrmsg(fxpBlockProperties* aBlock, void* aO
 int fxpScConvert(fxpBlockProperties* aBlock, void* aOut, fxpDataTypeProp const* aOutType, void const* aIn,
                  fxpDataTypeProp const* aInType, fxpOperationChoices const* aChoices)
 {
-    tssvDiagnosticImpl* diagnostic = fxpScConvert_WithErrmsg(aBlock, aOut, aOutType, aIn, aInType, aChoices);
-    tssvDiscardDiagnostic(diagnostic);
+    discard(fxpScConvert_WithErrmsg(aBlock, aOut, aOutType, aIn, aInType, aChoices));
     return 1;
 }
 
