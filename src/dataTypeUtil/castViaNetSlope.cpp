@@ -52,16 +52,11 @@ void FixedPointCastStep::setBias(double aBias)
     const double ideal = isSubtracted ? -aBias : aBias;
     mpr::ExactValue exact = mpr::exactFloat(std::isnan(ideal) ? 0.0 : ideal);
 
-    // The sum needs a type that holds both parts. A part that lies `kFar` bits above the output's unit overflows every
-    // output, so limiting the exponents there changes nothing and saves memory.
-    constexpr std::int64_t kFar = 5000;
+    // The sum needs a type that holds both terms.
     constexpr int kSpareBits = 10; // for the sign, for carries, and for a boolean, which is read as a whole byte
+    mpr::lowerFarTerms(fProductType, exact.type, fOutType);
     const std::int64_t unit = fOutType.fixedExponent;
-    std::int64_t top = unit;
-    for (fxpDataTypeProp* const part : {&fProductType, &exact.type}) {
-        part->fixedExponent = int(std::min(std::int64_t{part->fixedExponent}, unit + kFar));
-        top = std::max(top, magnitudeTop(*part));
-    }
+    const std::int64_t top = std::max({unit, magnitudeTop(fProductType), magnitudeTop(exact.type)});
     fSumType = makeFixedPoint(true, int(top - unit) + kSpareBits, fOutType.fixedExponent);
 
     fBias = Constant{ideal, mpr::cast(exact, fSumType, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE),

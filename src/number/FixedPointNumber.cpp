@@ -41,13 +41,24 @@ template <class Change> void FixedPointNumber::changeParts(Change const& aChange
 void FixedPointNumber::setMaxRWValue() { setReal(mpr::maxStored<Integer>(fElementType)); }
 void FixedPointNumber::setMinRWValue() { setReal(mpr::minStored<Integer>(fElementType)); }
 void FixedPointNumber::setMinPositiveRWValue() { setReal(1); }
-void FixedPointNumber::imag(NumberBody const* aOther) { setReal(mpr::storedInteger(currentOf(*aOther, kImag))); }
+
+void FixedPointNumber::imag(NumberBody const* aOther)
+{
+    const mpr::Element imaginary = currentOf(*aOther, kImag);
+    if (aOther->isComplex())
+        setReal(mpr::storedInteger(imaginary));
+    else if (!isComplex() && !clearIfWordless())
+        storeZero(currentData());
+}
 
 void FixedPointNumber::conj()
 {
     if (!isComplex()) return;
     for (unsigned long index = 0; index < getNumberOfElements(); ++index) {
-        const Integer negated = -mpr::storedInteger(element(index, kImag));
+        const mpr::Element imaginary = element(index, kImag);
+        const Integer negated = fElementType.bias == 0.0
+                                    ? -mpr::storedInteger(imaginary)
+                                    : mpr::nearestStored(mpr::negate(mpr::exactValue(imaginary)), fElementType);
         mpr::writeStoredInteger(address(index, kImag), fElementType, negated);
     }
 }
@@ -140,7 +151,7 @@ void FixedPointNumber::isProductOf(NumberBody const* aLeft, NumberBody const* aR
     const mpr::Element left = currentOf(*aLeft), right = currentOf(*aRight);
     if (clearIfWordless()) return;
     const Integer real = product(left, right);
-    if (isComplex()) store(kImag, product(currentOf(*aLeft, kImag), right));
+    if (isComplex()) store(kImag, aLeft->isComplex() ? product(currentOf(*aLeft, kImag), right) : zero());
     store(kReal, real);
 }
 
@@ -149,7 +160,7 @@ void FixedPointNumber::isQuotientOf(NumberBody const* aLeft, NumberBody const* a
     const mpr::Element left = currentOf(*aLeft), right = currentOf(*aRight);
     if (clearIfWordless()) return;
     const Integer real = quotient(left, right);
-    if (isComplex()) store(kImag, aLeft->isComplex() ? quotient(currentOf(*aLeft, kImag), right) : 0);
+    if (isComplex()) store(kImag, aLeft->isComplex() ? quotient(currentOf(*aLeft, kImag), right) : zero());
     store(kReal, real);
 }
 

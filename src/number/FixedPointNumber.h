@@ -53,6 +53,8 @@ private:
     Integer raised(mpr::Fitted<Integer> const& aResult) const;
     Integer cast(mpr::Element const& aOperand) const;
     Integer quantize(double aValue) const;
+    /// Real-world zero, which is the imaginary part of a real result.
+    Integer zero() const { return fElementType.bias == 0.0 ? Integer(0) : quantize(0.0); }
     Integer product(mpr::Element const& aLeft, mpr::Element const& aRight) const;
     Integer quotient(mpr::Element const& aLeft, mpr::Element const& aRight) const;
 };

@@ -217,8 +217,11 @@ Number& Number::operator=(double const& aValue)
 
 Number& Number::operator=(double const* aParts)
 {
-    bodyOf(*this).assignReal(aParts);
-    fBody->assignImag(aParts + 1);
+    // `assignReal` would first set the imaginary part to zero, which raises an event if a biased type can't hold that.
+    NumberBody& body = bodyOf(*this);
+    if (body.clearIfWordless()) return *this;
+    for (int part = 0; part < body.partCount(); ++part)
+        body.storeRealWorldValue(*body.fClient, body.currentData(part), aParts[part]);
     return *this;
 }
 

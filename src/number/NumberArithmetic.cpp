@@ -52,8 +52,14 @@ public:
     {
         fLeft.load();
         fRight.load();
-        fSum = product(fLeft.fReal, fRight.fReal);
-        fSum -= product(fLeft.fImag, fRight.fImag);
+        if (fSum.getBias() == 0.0) {
+            storeRealPart(fSum);
+        } else {
+            // Assigning a real number to the whole sum could raise an event for the imaginary 0.
+            Number realPart(fSum.getSIArray(), fSum.getDataType(), fSum.getFxpClient(), 1, fSum.getRoundMode(),
+                            fSum.getOverflowMode(), false);
+            storeRealPart(realPart);
+        }
         fSum.imagEquals(product(fLeft.fReal, fRight.fImag));
         fSum.imagPlusEquals(product(fLeft.fImag, fRight.fReal));
         aResult = fSum;
@@ -64,6 +70,8 @@ private:
         explicit Parts(Number const& aWhole)
             : fWhole(aWhole), fReal(zeroScalar(aWhole, aWhole.getDataType(), false)), fImag(fReal)
         {
+            // Products ignore biases, so the imaginary 0 of a real number must be stored integer 0.
+            if (aWhole.isReal() && aWhole.isFixed()) fImag.setBias(0.0);
         }
         void load()
         {
@@ -74,6 +82,12 @@ private:
         Number const& fWhole;
         Number fReal, fImag;
     };
+
+    void storeRealPart(Number& aSum)
+    {
+        aSum = product(fLeft.fReal, fRight.fReal);
+        aSum -= product(fLeft.fImag, fRight.fImag);
+    }
 
     Number const& product(Number const& aLeft, Number const& aRight)
     {
@@ -94,6 +108,9 @@ void storeProductWithReal(Number& aResult, Number const& aLeft, Number const& aR
 
 void storeSum(Number& aResult, Number const& aLeft, Number const& aRight, fxpSign aSign)
 {
+    // Under a bias, the imaginary 0 of a real operand isn't stored integer 0, so adding to it would move the sum.
+    if (aSign == FXP_SIGN_PLUS && aLeft.isReal() && aRight.isComplex() && aResult.getBias() != 0.0)
+        return storeSum(aResult, aRight, aLeft, aSign);
     aResult = aLeft;
     aSign == FXP_SIGN_PLUS ? aResult += aRight : aResult -= aRight;
 }

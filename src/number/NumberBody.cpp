@@ -2,6 +2,7 @@
 
 #include "fx1/fxp_util/scalar/elementCasts.h"
 #include "mpr/exact/element.h"
+#include "mpr/exact/scaledComparison.h"
 #include "number/bodyTypes.h"
 #include "ownNames.h"
 
@@ -48,6 +49,12 @@ double storedDoubleOf(mpr::Element const& aElement)
 {
     const std::optional<double> number = mpr::floatingNumber(aElement);
     return number ? *number : mpr::toDouble(mpr::storedInteger(aElement), 0);
+}
+
+/// Under a decimal slope or bias, even the stored integer that stands for zero can miss it by a rounding error.
+bool isZero(mpr::Element const& aElement)
+{
+    return mpr::signOfScaled(mpr::storedInteger(aElement), aElement.type) == 0;
 }
 
 [[noreturn]] void throwNoSuchElement() { throw std::out_of_range("the number has no such element"); }
@@ -217,7 +224,7 @@ void NumberBody::castElement(CastFrom const& aCast, unsigned long aIndex, Number
     if (aOther.fIsComplex)
         aCast.apply(address(aIndex, kImag), aOther.element(aOtherIndex, kImag).data);
     else
-        std::memset(address(aIndex, kImag), 0, fPartSize);
+        storeZero(address(aIndex, kImag));
 }
 
 void NumberBody::assignElement(NumberBody const* aOther)
@@ -243,11 +250,19 @@ void NumberBody::storeRealWorldValue(VarnexClientInterface& aClient, void* aOut,
         storeCalcValue(aClient, aOut, fElementType, fRoundMode, fOverflowMode, aValue);
 }
 
+void NumberBody::storeZero(void* aOut) const
+{
+    if (fElementType.bias == 0.0)
+        std::memset(aOut, 0, fPartSize);
+    else
+        storeRealWorldValue(*fClient, aOut, 0.0);
+}
+
 void NumberBody::assignReal(double const* aValue)
 {
     if (clearIfWordless()) return;
     storeRealWorldValue(*fClient, currentData(), *aValue);
-    if (fIsComplex) std::memset(currentData(kImag), 0, fPartSize);
+    if (fIsComplex) storeZero(currentData(kImag));
 }
 
 void NumberBody::assignImag(double const* aValue)
@@ -268,7 +283,7 @@ bool NumberBody::isEqualAt(unsigned long aIndex, NumberBody const& aOther, unsig
     if (!fIsComplex && !aOther.fIsComplex) return true;
     const mpr::Element own = element(aIndex, kImag), other = aOther.element(aOtherIndex, kImag);
     if (fIsComplex && aOther.fIsComplex) return mpr::compareRounded(own, other) == 0;
-    return mpr::sign(fIsComplex ? own : other) == 0;
+    return isZero(fIsComplex ? own : other);
 }
 
 bool NumberBody::isEqual(NumberBody const* aOther) const { return isEqualAt(fIndex, *aOther, aOther->fIndex); }

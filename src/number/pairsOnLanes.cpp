@@ -71,6 +71,8 @@ bool sumOnLanes(Number& aResult, Number const& aLeft, Number const& aRight, fxpS
 {
     if (!suitLanes(aResult, aLeft, aRight) || overlap(bytesOf(*aResult.getBody()), bytesOf(*aRight.getBody())))
         return false;
+    // Under a bias, the imaginary 0 of a real number isn't the stored integer 0 that `loadImaginary` gives.
+    if (aResult.isComplex() && aLeft.isReal() && aSign == FXP_SIGN_MINUS && aResult.getBias() != 0.0) return false;
     const auto castLeft = castInto(aResult, aLeft.getDataType()), castRight = castInto(aResult, aRight.getDataType());
     if (!castLeft || !castRight) return false;
 

@@ -46,6 +46,12 @@ const Case kCases[] = {
     // 2^31 + 5 overflows the 32 bits between the steps, and the result the 8 bits of the output.
     {"one report of a wrap", kFarUp, kByte, 5, FXP_OVERFLOW_WRAP, 5, "w", 1},
     {"one report of a saturation", kFarUp, kByte, 5, FXP_OVERFLOW_SATURATE, 127, "+", 1},
+    // Both terms lie thousands of bits above the output's unit.
+    {"11 - 1, far above the range", u(16, 0, 1, -1), s(16, -5100), 11, FXP_OVERFLOW_SATURATE, 32767, "+", 1},
+    {"1 - 1, in far smaller units", u(16, 0, 1, -1), s(16, -5100), 1, FXP_OVERFLOW_SATURATE, 0, "", 1},
+    {"0 - 1, far below the range", u(16, 0, 1, -1), s(16, -9000), 0, FXP_OVERFLOW_SATURATE, -32768, "-", 1},
+    {"-11 + 1, far below the range", s(16, 0, 1, 1), s(16, -9000), -11, FXP_OVERFLOW_SATURATE, -32768, "-", 1},
+    {"2^7000 - 1e300", u(16, 7000, 1, -1e300), s(16), 1, FXP_OVERFLOW_SATURATE, 32767, "+", 1},
 };
 
 /// Casts one stored integer in place, through the containers of both types.
@@ -189,6 +195,10 @@ TEST(FixedPointCast, HandsWholeConstantsOfLongWordsToTheClient)
                           FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
     EXPECT_TRUE(client.constants.back() == Integer(-1) << 280);
     EXPECT_TRUE(result == client.constants.back() + 7);
+
+    castStoredViaNetSlope(client, result, makeFixedPoint(true, 6100, -6050), 11, makeFixedPoint(false, 16, 0, 1.0, -1),
+                          FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
+    EXPECT_TRUE(result == Integer(10) << 6050);
 }
 
 TEST(FixedPointCast, StoresBeforeTheClientThrows)

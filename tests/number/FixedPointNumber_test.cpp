@@ -391,17 +391,75 @@ TEST_F(FixedPointNumber, ComplexElementsWorkInEveryKindOfStorage)
     }
 }
 
-TEST_F(FixedPointNumber, ARealSourceLeavesStoredZeroInTheImaginaryPart)
+TEST_F(FixedPointNumber, TheImaginaryPartOfARealNumberIsRealWorldZero)
 {
-    const fxpDataTypeProp biased = s(8, 0, 1, 3);
-    Number number = row({5, 5, 5, 5, 5, 5}, biased, true);
-    number[0] = scalar(4, s(8));
-    number[1] = 4.0;
-    number[2].isQuotientOf(scalar(4, s(8)), scalar(4, s(8)));
-    EXPECT_EQ(storedOf(number), Values({1, 0, 1, 0, 1, 0}));
-    // To equal a real number, the imaginary part must be real-world zero, not stored integer 0.
-    EXPECT_TRUE(number != scalar(4, s(8)));
-    EXPECT_TRUE(complex(4, 0, biased) == scalar(4, s(8)));
+    const struct {
+        fxpDataTypeProp type;
+        fxpModeRounding rounding;
+        fxpModeOverflow overflow;
+        double storedZero;
+        char const* events; ///< of the zero
+    } rows[] = {
+        {s(8), FXP_ROUND_NEAR, kSaturate, 0, ""},
+        {s(8, 0, 1, 3), FXP_ROUND_NEAR, kSaturate, -3, ""},
+        {sensorType(true, 16, 0.1, -40), FXP_ROUND_NEAR, kSaturate, 400, ""},
+        {sensorType(false, 16, 0.01, -273.15), FXP_ROUND_NEAR, kSaturate, 27315, ""},
+        {sensorType(false, 64, 0.1, -40), FXP_ROUND_NEAR, kSaturate, 400, ""},
+        {sensorType(true, 200, 0.1, -40), FXP_ROUND_NEAR, kSaturate, 400, ""},
+        {s(8, 1, 1, -5), FXP_ROUND_FLOOR, kSaturate, 2, ""}, // -1 or 1
+        {s(8, 1, 1, -5), FXP_ROUND_CEIL, kSaturate, 3, ""},
+        {u(8, 0, 1, 3), FXP_ROUND_NEAR, kSaturate, 0, "-"}, // 3 is the smallest value
+        {u(8, 0, 1, 3), FXP_ROUND_NEAR, kWrap, 253, "w"},
+        {s(8, 0, 1, -200), FXP_ROUND_NEAR, kSaturate, 127, "+"},
+    };
+    for (auto const& row : rows) {
+        SCOPED_TRACE(textOf(row.type) + ", modes " + std::to_string(row.rounding) + " " + std::to_string(row.overflow));
+        rounding = row.rounding;
+        overflow = row.overflow;
+        const Number source = scalar(row.type.bias, s(16)), one = scalar(1, s(8)); // stored 0 is in range for all
+        const auto expectZero = [&](char const* aWay, Number const& aNumber) {
+            EXPECT_EQ(aNumber.getImagSIDoubleValue(), row.storedZero) << aWay;
+            EXPECT_EQ(client.heard(), row.events) << aWay;
+        };
+        Number number = complex(row.type.bias, row.type.bias, row.type);
+        EXPECT_EQ(client.heard(), ""); // both parts were given
+        const double parts[] = {row.type.bias, row.type.bias};
+        number = parts;
+        EXPECT_EQ(storedOf(number), Values({0, 0}));
+        EXPECT_EQ(client.heard(), "");
+
+        expectZero("assigned", number = source);
+        expectZero("assigned from a double", number = row.type.bias);
+        number.isQuotientOf(one, one);
+        expectZero("quotient", number);
+        number.isProductOf(one, one);
+        expectZero("product", number);
+        const Number real = scalar(row.type.bias, row.type);
+        Number retyped = real;
+        retyped.setDataTypeComplexityReAllocateAndCopyData(row.type, true);
+        expectZero("re-typed", retyped);
+        EXPECT_EQ(real.imag().getSIDoubleValue(), row.storedZero);
+        EXPECT_EQ(client.heard(), row.events);
+
+        // A zero that the type can't hold became another value, and a real number doesn't equal that.
+        const bool isHeld = row.type.fixedExponent != 1 && *row.events == '\0';
+        EXPECT_EQ(retyped == real, isHeld);
+        EXPECT_EQ(real == retyped, isHeld);
+        EXPECT_EQ(number == one, isHeld && row.type.bias == 0.0);
+        client.heard();
+    }
+}
+
+TEST_F(FixedPointNumber, AConjugateNegatesTheRealWorldValue)
+{
+    for (fxpDataTypeProp const& type : {s(16), s(16, 0, 1, 3), sensorType(true, 16, 0.1, -40),
+                                        sensorType(false, 64, 0.1, -40), sensorType(true, 200, 0.1, -40)}) {
+        const Values conjugates = valuesOf(row({20, 5, 20, -7, 20, 0}, type, true).ctranspose());
+        const Values expected = {20, -5, 20, 7, 20, 0};
+        for (int part = 0; part < 6; ++part)
+            EXPECT_NEAR(conjugates[part], expected[part], 1e-9) << textOf(type) << ", part " << part;
+    }
+    EXPECT_EQ(client.heard(), "");
 }
 
 TEST_F(FixedPointNumber, AThrowingClientFindsSumsStoredAndProductsNot)

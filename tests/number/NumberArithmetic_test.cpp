@@ -108,6 +108,30 @@ TEST_F(NumberArithmetic, ArraysOfComplexElements)
     EXPECT_EQ(quotient.getNumberOfColumns(), 1u);
 }
 
+// Sums and products combine stored integers, so a bias shifts them. What a real operand lacks must not add to that.
+TEST_F(NumberArithmetic, AMissingImaginaryPartAddsNothingUnderABias)
+{
+    const fxpDataTypeProp biased = s(16, 0, 1, -40), aboveZero = u(16, 0, 1, 3);
+    const Number real = row({20, 30}, biased), pairs = row({1, 5, 2, 6}, biased, true);
+    for (Number const& sums : {Number::arrayPlus(real, pairs, biased), Number::arrayPlus(pairs, real, biased)})
+        EXPECT_EQ(shown(sums), "s16 e0 *1 +-40: 61 5 72 6");
+    EXPECT_EQ(shown(Number::arrayPlus(real, pairs)), "s17 e0: 21 5 32 6");
+
+    // Stored 60 times stored 41 + 45i.
+    Number product = zeros({1, 1}, s(32), true);
+    product.isComplexProductOf(real[0], pairs[0], s(32));
+    EXPECT_EQ(shown(product), "s32 e0: 2460 2700");
+    product.isComplexProductOf(real, complex(0.5, 2, s(8, -1)), s(32));
+    EXPECT_EQ(shown(product), "s32 e0: 30 120");
+    product.isComplexProductOf(real, scalar(0.5, kDoubleType), s(32));
+    EXPECT_EQ(shown(product), "s32 e0: 10 0");
+
+    // No step stores an imaginary 0, which `aboveZero` can't hold: (3 + i)(2 + i) = 5 + 5i.
+    const Number whole = Number::arrayTimes(complex(3, 1, s(8)), complex(2, 1, s(8)), aboveZero, aboveZero);
+    EXPECT_EQ(storedOf(whole), Values({5, 5}));
+    EXPECT_EQ(client.heard(), "");
+}
+
 TEST_F(NumberArithmetic, ComparesArrays)
 {
     const Number array = row({1, 2, 3, kNaN}, kDoubleType), two = scalar(2, s(8));

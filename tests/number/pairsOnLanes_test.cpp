@@ -12,7 +12,7 @@ struct PairsOnLanes : WholeArrayTest {
         const bool hasSign = random() % 3 != 0;
         const int length = kLengths[random() % std::size(kLengths)], reach = random() % 4 != 0 ? 2 : 35;
         const int exponent = int(random() % (2 * reach)) - reach;
-        return makeFixedPoint(hasSign, length, exponent, random() % 12 == 0 ? 1.5 : 1.0);
+        return makeFixedPoint(hasSign, length, exponent, random() % 12 == 0 ? 1.5 : 1.0, bias);
     }
 
     /// Returns a scalar, or an array slightly longer than one batch of lanes.
@@ -35,6 +35,8 @@ struct PairsOnLanes : WholeArrayTest {
         EXPECT_TRUE(bytesOf(result) == bytesOf(aExpected));
         EXPECT_EQ(client.heard(), events);
     }
+
+    double bias = 0.0; ///< of all random types
 };
 
 TEST_F(PairsOnLanes, AgreeWithTheElementOperations)
@@ -42,6 +44,7 @@ TEST_F(PairsOnLanes, AgreeWithTheElementOperations)
     for (int round = 0; round < 700 && !HasFailure(); ++round) {
         rounding = fxpModeRounding(round % 7);
         overflow = fxpModeOverflow(round % 2);
+        bias = round % 5 == 0 ? 3.0 : 0.0;
         const fxpDataTypeProp type = randomType(), productType = round % 3 == 0 ? type : randomType();
         const Number left = randomOperand(s(4)), right = randomOperand(s(4));
         SCOPED_TRACE(textOf(left.getDataType()) + ", " + textOf(right.getDataType()) + " by " + textOf(productType) +

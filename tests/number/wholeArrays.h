@@ -40,6 +40,8 @@ struct WholeArrayTest : NumberTest {
         {{s(80)}, {s(80, 0, 1.25)}},
         {{u(8, 0, 1, 20)}, {s(8, -1)}},
         {{s(16, -1, 1, 2), true}, {s(16)}},
+        {{u(8, 0, 1, 3), true}, {s(16)}}, // 0 is out of range
+        {{s(140, -1, 1.1, -40), true}, {kDoubleType}},
         {{s(16)}, {s(16), true}},
         {{s(16, -8)}, {kDoubleType}},
         {{u(31)}, {kDoubleType}},

@@ -206,7 +206,7 @@ public:
     // Derived numbers.
 
     /// These two return a part of the current element as a real scalar of the same type. The imaginary part of a real
-    /// fixed-point number is stored integer 0, whose real-world value is the bias.
+    /// number is zero.
     Number real() const;
     Number imag() const;
     /// Returns the real parts of all elements. The last element of this number becomes its current one.

@@ -79,21 +79,22 @@ public:
     /// Returns how many 64-bit chunks a real or imaginary part takes: 1 up to 64 bits, and in floating bodies.
     virtual int getNumChunks() const;
 
-    /// Casts the other's element into this one. A real body drops the imaginary part; a complex body sets it to stored
-    /// integer 0 if the source is real.
+    /// Casts the other's element into this one. A real body drops the imaginary part; a complex body sets it to
+    /// real-world zero if the source is real. If a bias keeps the type from representing zero, that zero is rounded,
+    /// and wrapped or saturated with an event.
     virtual void assignElement(NumberBody const* aOther);
-    /// Quantizes a real-world value into the real part, and sets the imaginary part to stored integer 0. In fixed point
-    /// NaN gives stored integer 0 without an event.
+    /// Quantizes a real-world value into the real part, and sets the imaginary part to zero as `assignElement` does. In
+    /// fixed point NaN gives stored integer 0 without an event.
     virtual void assignReal(double const* aValue);
     /// Quantizes a real-world value into the imaginary part. A real body does nothing.
     virtual void assignImag(double const* aValue);
     /// Sets all elements from real-world values; the parts of complex elements are interleaved. Above 500
     /// values the client may be called from several threads.
     virtual void setValue(double const* aValues);
-    /// A real fixed-point body takes the stored integer of the other's imaginary part, without a cast. Other bodies do
-    /// nothing.
+    /// A real fixed-point body takes the stored integer of the other's imaginary part, without a cast, or real-world
+    /// zero from a real body. Other bodies do nothing.
     virtual void imag(NumberBody const* aOther);
-    /// Negates the stored integers of all imaginary parts, wrapping without an event.
+    /// Negates all imaginary parts, wrapping without an event.
     virtual void conj();
 
     virtual bool isSingleWord() const;
@@ -117,7 +118,8 @@ public:
     virtual void imagPlusEquals(NumberBody const* aOther);
     /// If both operands are fixed point, the exact result is rounded once, and all slope adjustments and biases are
     /// ignored; a zero divisor raises its event and gives the largest value, or the smallest for a negative dividend.
-    /// Otherwise the result is computed from real-world doubles. Only the real part of `aRight` is used.
+    /// Otherwise the result is computed from real-world doubles. Only the real part of `aRight` is used, and the
+    /// imaginary part is real-world zero if `aLeft` is real.
     virtual void isProductOf(NumberBody const* aLeft, NumberBody const* aRight);
     virtual void isQuotientOf(NumberBody const* aLeft, NumberBody const* aRight);
 
@@ -133,7 +135,8 @@ public:
     virtual void setMinPositiveRWValue() = 0;
 
     /// Compares exactly if both types are fixed point with the same slope adjustment and bias, and real-world doubles
-    /// otherwise. A real element equals a complex one only if the imaginary part of that is real-world zero.
+    /// otherwise. A real element equals a complex one only if the imaginary part of that is real-world zero, but for
+    /// the rounding error of a decimal slope or bias.
     virtual bool isEqual(NumberBody const* aOther) const;
     /// Compares the real parts in the same way. Returns -1, 0 or 1 if this one is less, equal or greater, and 2 if
     /// either is NaN.
@@ -186,6 +189,9 @@ protected:
     /// A type with a word length below 1 ("wordless") can only hold 0. For such a type this stores 0 and returns true,
     /// and the calling operation has nothing more to do.
     bool clearIfWordless();
+    /// Stores real-world zero, which is the imaginary part of a real number, in one part. Raises an event if a bias
+    /// moves zero out of the type's range.
+    void storeZero(void* aOut) const;
 
     /// Throws `std::out_of_range` unless the storage holds at least `aCount` elements.
     void checkCount(unsigned long aCount) const;

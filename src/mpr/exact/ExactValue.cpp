@@ -115,6 +115,19 @@ Integer roundTo(ExactValue const& aValue, int aExponent, fxpModeRounding aRoundi
     return rescale(aValue.value, std::int64_t{aValue.type.fixedExponent} - aExponent, aRounding);
 }
 
+void lowerFarTerms(fxpDataTypeProp& aFirst, fxpDataTypeProp& aSecond, fxpDataTypeProp const& aTo)
+{
+    constexpr int kByte = 8; // a boolean is read as a whole byte, whatever its word length is
+    const std::int64_t far = magnitudeTop(aTo) + 5000;
+    const bool isFirstLower = aFirst.fixedExponent < aSecond.fixedExponent;
+    fxpDataTypeProp &low = isFirstLower ? aFirst : aSecond, &high = isFirstLower ? aSecond : aFirst;
+    // Both terms move by the same distance, because they may cancel each other. The higher one may move on as long as
+    // each of its bits still exceeds the lower term.
+    const std::int64_t distance = std::max<std::int64_t>(low.fixedExponent - far, 0);
+    low.fixedExponent = int(low.fixedExponent - distance);
+    high.fixedExponent = int(std::min(high.fixedExponent - distance, std::max(far, magnitudeTop(low) + kByte)));
+}
+
 int compare(ExactValue const& aFirst, ExactValue const& aSecond)
 {
     return compare(aFirst.value, aFirst.type.fixedExponent, aSecond.value, aSecond.type.fixedExponent);

@@ -43,6 +43,10 @@ Fitted<Integer> cast(ExactValue const& aValue, fxpDataTypeProp const& aTo, fxpMo
 /// Rounds the value to a multiple of 2^aExponent and returns the multiplier, without limiting its range.
 Integer roundTo(ExactValue const& aValue, int aExponent, fxpModeRounding aRounding);
 
+/// Lowers the exponents of two terms that lie thousands of bits above the range of `aTo`, so that their sum needs less
+/// memory. The sum still is zero, or overflows `aTo` to the same side.
+void lowerFarTerms(fxpDataTypeProp& aFirst, fxpDataTypeProp& aSecond, fxpDataTypeProp const& aTo);
+
 /// Returns 1, 0 or -1.
 int compare(ExactValue const& aFirst, ExactValue const& aSecond);
 

@@ -72,6 +72,7 @@ void NetScalingStep::setSlope(fxpBlockProperties* aBlock, fxpDataTypeProp const&
         fFactor = Int128(fraction->numerator);
         fDenominator = Int128(fraction->denominator);
         fRounding = fraction->rounding;
+        fProductType.fixedExponent = fOutType.fixedExponent; // the fraction includes all powers of two
         const double ideal = std::ldexp(ratio, aInType.fixedExponent - aOutType.fixedExponent);
         const double quantized = double(fraction->numerator) / double(fraction->denominator);
         fSlopeConstant = {lossOfRatio(quantized, ideal), quantized, ideal};
@@ -93,7 +94,9 @@ void NetScalingStep::setBias(fxpBlockProperties* aBlock, double aBias)
     // The bias is not limited to the output's range, because the sum may still fit.
     constexpr double kMost = std::numeric_limits<double>::max();
     const ExactValue exact = mpr::exactFloat(std::isnan(aBias) ? 0.0 : std::clamp(magnitude, -kMost, kMost));
-    const Integer rounded = roundNearby(exact, fOutType.fixedExponent, FXP_ROUND_NEAR);
+    ExactValue term = exact;
+    mpr::lowerFarTerms(fProductType, term.type, fOutType);
+    const Integer rounded = mpr::roundTo(term, fOutType.fixedExponent, FXP_ROUND_NEAR);
     fBias = isSubtracted ? -rounded : rounded;
 
     // The diagnostic compares the constant that is really added with the ideal one, so it needs a type that holds it.
@@ -133,9 +136,11 @@ tssvDiagnosticImpl* NetScalingStep::reportConstants(fxpBlockProperties* aBlock) 
 /// The scaled value and the bias are rounded separately; only their sum has to fit the output.
 Integer NetScalingStep::scaleAndAddBias(Integer const& aProduct) const
 {
-    const Integer scaled = fDenominator ? divide(aProduct, makeFixedPoint(true, int(aProduct.length()) + 2)).value
-                                        : roundNearby({aProduct, fProductType}, fOutType.fixedExponent, fRounding);
-    return scaled + fBias.value_or(0);
+    if (fDenominator)
+        return divide(aProduct, makeFixedPoint(true, int(aProduct.length()) + 2)).value + fBias.value_or(0);
+    const ExactValue product = {aProduct, fProductType};
+    return fBias ? mpr::roundTo(product, fOutType.fixedExponent, fRounding) + *fBias
+                 : roundNearby(product, fOutType.fixedExponent, fRounding);
 }
 
 tssvDiagnosticImpl* NetScalingStep::applyUnlimited(fxpBlockProperties* aBlock, Integer& aValue) const
