@@ -29,7 +29,9 @@ KTVARNEX_API tssvDiagnosticImpl* fxpDataTypeRuleDiv(fxpBlockProperties* aBlock, 
 KTVARNEX_API tssvDiagnosticImpl* fxpDataTypeRuleRecip(fxpBlockProperties* aBlock, fxpDataTypeProp* aOutType,
                                                       fxpDataTypeProp const* aInType, fxpProdHardware const* aHardware,
                                                       fxpDtRuleExcessBitsMode aExcess);
-/// The root has half the input's word length, rounded up. The input's slope adjustment and bias are ignored.
+/// The root has half the input's word length, rounded up. The input's slope adjustment and bias are ignored. The type
+/// for a signed input can be one bit too short for the upper half of the input's range: 16 bits give 8, which don't
+/// hold the root of 20000.
 KTVARNEX_API tssvDiagnosticImpl* fxpDataTypeRuleSqrt(fxpBlockProperties* aBlock, fxpDataTypeProp* aOutType,
                                                      fxpDataTypeProp const* aInType, fxpProdHardware const* aHardware,
                                                      fxpDtRuleExcessBitsMode aExcess);

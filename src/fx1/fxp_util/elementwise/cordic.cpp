@@ -141,7 +141,7 @@ void fxpCordicSinCos(fxpBlockProperties* aBlock, fxpBlockProperties* aCosineBloc
     Input angles(aAngles, *aAngleArray);
     fxpScalarOversized gain;
     fhpReformatThin2Fat(&gain, aTableType, aGain);
-    if (isFloating(*aTableType) != isFloating(call.outType))
+    if (isFloating(*aTableType) != isFloating(call.outType) || isTrueFloat(*aTableType) != isTrueFloat(call.outType))
         throwIfAny(fhpFsoConvertFat2Fat(aBlock, &gain, &call.outType, gain, aTableType, FXP_ROUND_NEAR,
                                         FXP_OVERFLOW_SATURATE));
     else if (holdsStoredInteger(call.outType))

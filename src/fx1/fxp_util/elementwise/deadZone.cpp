@@ -4,10 +4,12 @@
 #include "fx1/fxp_util/elementwise/lengthInContainer.h"
 #include "fx1/fxp_util/elementwise/plainLoops.h"
 #include "fx1/fxp_util/scalar/SumPlan.h"
+#include "fx1/fxp_util/scalar/fixedCast.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
 
 #include <cstring>
+#include <memory>
 
 /// For types without a bias. Stops before a difference that overflows.
 static std::size_t deadZonePlain(void* aOut, void const* aIn, void const* aLower, void const* aUpper,
@@ -36,6 +38,45 @@ static std::size_t deadZonePlain(void* aOut, void const* aIn, void const* aLower
         }
     });
 }
+
+/// Subtracts limits from inputs in a fixed-point type with a bias. The two biases cancel out, so the limit gives up its
+/// own. It may lie outside the type's range then, because only the difference has to fit.
+class BiasedSubtraction {
+public:
+    BiasedSubtraction(fxpBlockProperties* aBlock, fxpDataTypeProp const& aType, fxpOperationChoices const& aChoices)
+        : fBlock(aBlock), fType(aType), fChoices(aChoices)
+    {
+    }
+    /// Must be called once, before `subtract`.
+    tssvDiagnosticImpl* prepare()
+    {
+        return fCast.prepare(fBlock, withoutBias(fType), fType, int(fChoices.rounding), int(fChoices.overflow));
+    }
+    tssvDiagnosticImpl* subtract(fxpScalarOversized& aValue, fxpScalarOversized const& aLimit)
+    {
+        const fxpModeOverflow overflow = fChoices.overflow;
+        Integer limit;
+        tssvDiagnosticImpl* const diagnostic = fCast.applyUnlimited(limit, aLimit);
+        if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
+        // Generated code rounds a limit as the mode says, but saturates one outside the range. There it gives no result
+        // to match, so the nearest value is taken.
+        if (overflow != FXP_OVERFLOW_WRAP && mpr::fit(limit, fType, overflow).event != mpr::Event::none) {
+            if (!fCastToNearest)
+                fCastToNearest.emplace().prepare(nullptr, withoutBias(fType), fType, FXP_ROUND_NEAR, int(overflow));
+            fCastToNearest->applyUnlimited(limit, aLimit);
+        }
+        const auto [difference, event] = mpr::fit(storedInteger(aValue, fType) - limit, fType, overflow);
+        storeBits(aValue, fType, Uint128(difference.lowBits128()));
+        return reportEvent(fBlock, event);
+    }
+
+private:
+    fxpBlockProperties* const fBlock;
+    fxpDataTypeProp const& fType;
+    fxpOperationChoices const& fChoices;
+    CastPlan fCast;
+    std::optional<CastPlan> fCastToNearest;
+};
 
 tssvDiagnosticImpl* fxpDeadZone(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                 void const* aIn, fxpArrayProp_tag const* aInArray, void const* aLower,
@@ -68,9 +109,21 @@ tssvDiagnosticImpl* fxpDeadZone(fxpBlockProperties* aBlock, void* aOut, fxpArray
     const std::initializer_list<Operand*> inputs = {&in, &lower, &upper};
     LoggedSteps step(aBlock, loggingType);
 
-    // The element road computes the plan and the zero when it first needs them.
+    // The element road computes the plans and the zero when it first needs them.
     std::optional<SumPlan> sum;
+    std::unique_ptr<BiasedSubtraction> biased; // few calls need it, and a large optional takes time to initialise
     std::optional<fxpScalarUnionAll> zero;
+    const auto subtract = [&](fxpScalarOversized& aValue, fxpScalarOversized const& aLimit) {
+        const int rounding = int(aChoices->rounding), overflow = int(aChoices->overflow);
+        if (!isFixedPoint(type) || type.bias == 0.0)
+            return (sum || step(sum.emplace().prepare(aBlock, type, type, rounding, overflow))) &&
+                   step(sum->subtract(aValue, aLimit));
+        if (!biased) {
+            biased = std::make_unique<BiasedSubtraction>(aBlock, type, *aChoices);
+            if (!step(biased->prepare())) return false;
+        }
+        return step(biased->subtract(aValue, aLimit));
+    };
     const auto computeElement = [&](std::uint64_t aIndex) {
         for (Operand* const input : inputs)
             if (input->has(aIndex) && !step(input->readReal(aIndex))) return false;
@@ -81,10 +134,8 @@ tssvDiagnosticImpl* fxpDeadZone(fxpBlockProperties* aBlock, void* aOut, fxpArray
             std::memcpy(element, &*zero, usedContainerSize(type));
             return true;
         }
-        if (!sum && !step(sum.emplace().prepare(aBlock, type, type, int(aChoices->rounding), int(aChoices->overflow))))
-            return false;
         fxpScalarOversized difference = in.real;
-        if (!step(sum->subtract(difference, isAbove ? upper.real : lower.real))) return false;
+        if (!subtract(difference, isAbove ? upper.real : lower.real)) return false;
         fhpReformatFat2Thin(element, &difference, &type);
         return true;
     };

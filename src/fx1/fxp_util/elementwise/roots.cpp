@@ -6,6 +6,7 @@
 #include "fx1/fxp_util/loops/lanes.h"
 #include "fx1/fxp_util/scalar/LazyProduct.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
+#include "fx1/fxp_util/scalar/fixedCast.h"
 #include "type_basic/container.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/scalarSums.h>
@@ -79,12 +80,58 @@ Stop stopAtNegativeInputs(RootCall const& aCall)
     return step.diagnostic();
 }
 
+/// Returns twice the input from which on the rounded root exceeds `aLargest`. The root of exactly that input exceeds it
+/// only if the mode never rounds up.
+template <class Int> Int twiceTheLimit(Int const& aLargest, fxpModeRounding aRounding)
+{
+    const Int square = aLargest * aLargest, next = square + aLargest + aLargest + 1;
+    return (canRoundUp(aRounding) ? square : next) + (aRounding == FXP_ROUND_CEIL ? square : next);
+}
+
+/// An integer square root. It gives the result of the bit search if the intermediate type has at most 64 bits and holds
+/// every square exactly.
+struct IntegerRoot {
+    int up;                ///< the square of a stored root is shifted left by this count into the intermediate type
+    std::uint64_t largest; ///< the largest stored integer of the output
+    fxpModeRounding rounding;
+
+    static std::optional<IntegerRoot> of(RootCall const& aCall)
+    {
+        fxpDataTypeProp const &type = aCall.intermediateType, &outType = aCall.outType;
+        const std::int64_t up = 2 * std::int64_t{outType.fixedExponent} - type.fixedExponent;
+        const bool holdsSquares = isFixedPoint(type) && type.wordLength <= 64 && isBinaryPoint(type) &&
+                                  fitsBinaryPointLanes(outType) && up >= 0 &&
+                                  2 * magnitudeBits(outType) + up <= magnitudeBits(type);
+        if (!holdsSquares || magnitudeBits(outType) == 0) return {};
+        return IntegerRoot{int(up), mpr::maxStored<std::uint64_t>(outType), aCall.choices.rounding};
+    }
+    /// The greatest input whose root the output doesn't cut off.
+    std::uint64_t greatestInput() const
+    {
+        return std::uint64_t((twiceTheLimit(Uint128(largest), rounding) << up) / 2 - !canRoundUp(rounding));
+    }
+
+    template <class Unsigned> Lane operator()(Unsigned aInput) const
+    {
+        const std::uint64_t input = std::uint64_t(aInput);
+        std::uint64_t root = std::min(std::uint64_t(std::int64_t(std::sqrt(double(Unsigned(aInput >> up))))), largest);
+        // Conversion to double can round a long input up to a perfect square, so the root may be 1 too large. It is
+        // never too small.
+        if constexpr (sizeof(Unsigned) == sizeof(double)) root -= root * root > input >> up;
+        if (!canRoundUp(rounding) || root == largest) return Lane(root);
+
+        const std::uint64_t distanceDown = input - (root * root << up), gap = (2 * root + 1) << up;
+        return Lane(root + (rounding == FXP_ROUND_CEIL ? distanceDown != 0 : gap - distanceDown < distanceDown));
+    }
+};
+
 /// Finds a root bit by bit, from the highest down: a bit stays if the square doesn't exceed the input. Squares and the
-/// input are compared in the intermediate type.
+/// input are compared in the intermediate type. Where an integer root gives the same result, it replaces the search,
+/// which takes many times as long.
 class BitSearch {
 public:
-    explicit BitSearch(RootCall const& aCall)
-        : fCall(aCall), fType(aCall.intermediateType), fStep(aCall.block, aCall.outType),
+    BitSearch(RootCall const& aCall, std::optional<IntegerRoot> aIntegerRoot)
+        : fCall(aCall), fType(aCall.intermediateType), fIntegerRoot(aIntegerRoot), fStep(aCall.block, aCall.outType),
           fCast(aCall.block, fType, aCall.inType, aCall.choices)
     {
     }
@@ -97,20 +144,44 @@ public:
         if (fxp_FAT_IsZero(&aInput, &fCall.inType)) return fStep(nullptr);
         if (!fStep(castValue(fCast, aInput, aInput))) return false;
 
+        if (fIntegerRoot && !isStoredNegative(aInput, fType))
+            storeBits(aRoot, outType, Uint128((*fIntegerRoot)(std::uint64_t(loadBits(aInput)))));
+        else if (!search(aRoot, aInput))
+            return false;
+        if (isLargest(aRoot) && isCutOff(aInput) && !fStep(FixPt_ReportSaturation(fCall.block))) return false;
+        return fStep(nullptr, aRoot);
+    }
+    tssvDiagnosticImpl* diagnostic() const { return fStep.diagnostic(); }
+
+private:
+    bool search(fxpScalarOversized& aRoot, fxpScalarOversized const& aInput)
+    {
+        fxpDataTypeProp const& outType = fCall.outType;
         for (int bit = magnitudeBits(outType) - 1; bit >= 0; --bit) {
             fxpScalarOversized candidate = aRoot, square = {};
             chunkSetBitOfWeight(&candidate, &outType, bit + outType.fixedExponent);
             if (!multiply(square, candidate)) return false;
             if (compare(square, aInput) <= 0) aRoot = candidate;
         }
-        fxpScalarOversized largest = {};
-        fxp_FATPT_SetMax(&largest, &outType);
-        const bool mayGrow = canRoundUp(fCall.choices.rounding) && loadBits(aRoot) != loadBits(largest);
-        return (!mayGrow || round(aRoot, aInput)) && fStep(nullptr, aRoot);
+        return isLargest(aRoot) || !canRoundUp(fCall.choices.rounding) || round(aRoot, aInput);
     }
-    tssvDiagnosticImpl* diagnostic() const { return fStep.diagnostic(); }
-
-private:
+    bool isLargest(fxpScalarOversized const& aRoot) const
+    {
+        return loadBits(aRoot) == mpr::maxStored<Uint128>(fCall.outType);
+    }
+    /// Whether the rounded root lies above the output's range. This compares exactly, because the intermediate type may
+    /// not hold the next square.
+    bool isCutOff(fxpScalarOversized const& aInput) const
+    {
+        fxpDataTypeProp const& outType = fCall.outType;
+        if (isBoolean(outType)) return false;
+        const fxpModeRounding rounding = fCall.choices.rounding;
+        const mpr::ExactValue input = exactValue(aInput, fType);
+        const int order = mpr::compare(input.value, std::int64_t{input.type.fixedExponent} + 1,
+                                       twiceTheLimit(mpr::maxStored<Integer>(outType), rounding),
+                                       2 * std::int64_t{outType.fixedExponent});
+        return canRoundUp(rounding) ? order > 0 : order >= 0;
+    }
     /// Steps to the next larger root where the rounding mode asks for it.
     bool round(fxpScalarOversized& aRoot, fxpScalarOversized const& aInput)
     {
@@ -143,41 +214,10 @@ private:
 
     RootCall const& fCall;
     fxpDataTypeProp const& fType; ///< the intermediate one
+    const std::optional<IntegerRoot> fIntegerRoot;
     LoggedSteps fStep;
     CastRoads fCast;
     LazyProduct fSquare;
-};
-
-/// An integer square root. It gives the result of the bit search if the intermediate type has at most 64 bits and holds
-/// every square exactly.
-struct IntegerRoot {
-    int up;                ///< the square of a stored root is shifted left by this count into the intermediate type
-    std::uint64_t largest; ///< the largest stored integer of the output
-    fxpModeRounding rounding;
-
-    static std::optional<IntegerRoot> of(RootCall const& aCall)
-    {
-        fxpDataTypeProp const &type = aCall.intermediateType, &outType = aCall.outType;
-        const std::int64_t up = 2 * std::int64_t{outType.fixedExponent} - type.fixedExponent;
-        const bool holdsSquares = isFixedPoint(type) && type.wordLength <= 64 && isBinaryPoint(type) &&
-                                  fitsBinaryPointLanes(outType) && up >= 0 &&
-                                  2 * magnitudeBits(outType) + up <= magnitudeBits(type);
-        if (!holdsSquares || magnitudeBits(outType) == 0) return {};
-        return IntegerRoot{int(up), mpr::maxStored<std::uint64_t>(outType), aCall.choices.rounding};
-    }
-
-    template <class Unsigned> Lane operator()(Unsigned aInput) const
-    {
-        const std::uint64_t input = std::uint64_t(aInput);
-        std::uint64_t root = std::min(std::uint64_t(std::int64_t(std::sqrt(double(Unsigned(aInput >> up))))), largest);
-        // Conversion to double can round a long input up to a perfect square, so the root may be 1 too large. It is
-        // never too small.
-        if constexpr (sizeof(Unsigned) == sizeof(double)) root -= root * root > input >> up;
-        if (!canRoundUp(rounding) || root == largest) return Lane(root);
-
-        const std::uint64_t distanceDown = input - (root * root << up), gap = (2 * root + 1) << up;
-        return Lane(root + (rounding == FXP_ROUND_CEIL ? distanceDown != 0 : gap - distanceDown < distanceDown));
-    }
 };
 
 tssvDiagnosticImpl* writeFixedRoots(RootCall const& aCall)
@@ -187,11 +227,14 @@ tssvDiagnosticImpl* writeFixedRoots(RootCall const& aCall)
 
     if (root && isSingleStep(aCall.block, aCall.outArray, type, aCall.inArray))
         if (const Int128 input = readStored(aCall.in, type); input >= 0) {
-            writeContainer(aCall.out, aCall.outType.wordLength, Uint128((*root)(std::uint64_t(input))));
+            const std::uint64_t found = std::uint64_t((*root)(std::uint64_t(input)));
+            if (found == root->largest && std::uint64_t(input) > root->greatestInput())
+                if (const Stop stop = stopAfterReport(aCall.block, FixPt_ReportSaturation(aCall.block))) return *stop;
+            writeContainer(aCall.out, aCall.outType.wordLength, found);
             return nullptr;
         }
 
-    BitSearch search(aCall);
+    BitSearch search(aCall, root);
     Operand in(aCall.in, aCall.inArray);
     const auto rootElement = [&](std::uint64_t aIndex) {
         if (in.has(aIndex)) in.readReal(aIndex);
@@ -203,9 +246,10 @@ tssvDiagnosticImpl* writeFixedRoots(RootCall const& aCall)
 
     Operand cast(aCall.block, aCall.in, aCall.inArray, type, aCall.choices);
     const auto rootRun = [&](std::uint64_t aStart, std::size_t aCount) {
-        // Negative inputs go to the bit search. So do zeros while values are logged, because a true zero is not logged
-        // but an input that the cast rounded to zero is.
-        const std::uint64_t least = logsValues(aCall.block), greatest = mpr::maxStored<std::uint64_t>(type);
+        // Negative inputs and those whose root is cut off take the element road. So do zeros while values are logged,
+        // because a true zero is not logged but an input that the cast rounded to zero is.
+        const std::uint64_t least = logsValues(aCall.block),
+                            greatest = std::min(mpr::maxStored<std::uint64_t>(type), root->greatestInput());
         alignas(64) Lanes lanes;
         aCount = withPlainInteger(type, [&, roots = &lanes[0], run = cast.run(), rootOf = *root](auto aPlain) {
             return computeLeading(
@@ -275,7 +319,7 @@ tssvDiagnosticImpl* fxpSqrtScalar(fxpBlockProperties* aBlock, fxpScalarOversized
 {
     const RootCall call(aBlock, nullptr, *aOutArray, nullptr, *aInArray, *aIntermediateType, *aChoices);
     if (!isFloating(call.inType) && !isFloating(call.outType)) {
-        BitSearch search(call);
+        BitSearch search(call, {});
         search.find(*aOut, *aIn);
         return search.diagnostic();
     }

@@ -17,12 +17,15 @@ enum class Job { sine, cosine, both, exponential, noMode, arctangent, polar, cor
 
 struct CordicCall {
     /// The inputs are angles and magnitudes, or y and x. Of `Job::both` the output holds the sines, then the cosines.
-    /// The gain has the output's scaling, or the table's type if only one of the two types is floating.
+    /// The gain has the output's scaling, or the table's type where the operation casts it.
     CordicCall(Job aJob, Array aFirst, Array aSecond, fxpDataTypeProp const& aTableType,
                fxpDataTypeProp const& aOutType, unsigned aIterations, fxpOperationChoices const& aChoices = kFloor)
         : job(aJob), first(std::move(aFirst)), second(std::move(aSecond)),
           table(holding(aTableType, Values(aIterations))),
-          gain(holding(isFloating(aTableType) == isFloating(aOutType) ? aOutType : aTableType,
+          gain(holding(isFloating(aTableType) == isFloating(aOutType) &&
+                               isScaledDouble(aTableType) == isScaledDouble(aOutType)
+                           ? aOutType
+                           : aTableType,
                        {fxp_cordic_getDblKFactor(int(aIterations))})),
           choices(aChoices)
     {
@@ -229,11 +232,18 @@ TEST(Cordic, ComesCloseInEveryKindOfType)
     const struct {
         fxpDataTypeProp type, out; ///< of angles, lengths and table; of the results
         double tolerance;
-    } cases[] = {{s(32, -27), s(32, -27), 1e-6},    {s(128, -123), s(128, -123), 1e-11},
-                 {kDoubleType, kDoubleType, 1e-11}, {kSingleType, kSingleType, 1e-5},
-                 {kHalfType, kHalfType, 0.03},      {scaledDouble(s(16, -12)), scaledDouble(s(16, -12)), 1e-11},
-                 {kDoubleType, s(32, -27), 1e-6},   {s(32, -27), kSingleType, 1e-5},
-                 {kHalfType, s(16, -11), 0.03},     {s(32, -27), scaledDouble(s(16, -12)), 1e-6}};
+    } cases[] = {{s(32, -27), s(32, -27), 1e-6},
+                 {s(128, -123), s(128, -123), 1e-11},
+                 {kDoubleType, kDoubleType, 1e-11},
+                 {kSingleType, kSingleType, 1e-5},
+                 {kHalfType, kHalfType, 0.03},
+                 {scaledDouble(s(16, -12)), scaledDouble(s(16, -12)), 1e-11},
+                 {kDoubleType, s(32, -27), 1e-6},
+                 {s(32, -27), kSingleType, 1e-5},
+                 {kHalfType, s(16, -11), 0.03},
+                 {s(32, -27), scaledDouble(s(16, -12)), 1e-6},
+                 {kDoubleType, scaledDouble(s(16, -12)), 1e-11},
+                 {scaledDouble(s(16, -12)), kSingleType, 1e-5}};
     for (auto const& [type, out, tolerance] : cases) {
         const Array angles = holding(type, {0.75, -0.75, 2, -2, 4, -4, 5.5, -5.5, 0}), lengths = holding(type, {3});
         const Values values = valuesOf(angles);

@@ -169,6 +169,62 @@ TEST_P(ElementwiseDefinition, HoldsUnderAllModes)
     }
 }
 
+TEST(DeadZone, LimitsOnlyTheDifferenceInATypeWithABias)
+{
+    const struct {
+        fxpDataTypeProp type;
+        int bias; ///< in least significant bits
+    } cases[] = {{u(8, 0, 1.0, -40.0), -40},
+                 {s(8, 0, 1.0, 40.0), 40},
+                 {u(8, 3, 1.0, 80.0), 10},
+                 {s(8, -2, 1.0, -75.0), -300},
+                 {sensorType(false, 16, 0.1, -40), -400},
+                 {sensorType(true, 33, 0.1, 40), 400},
+                 {s(64, 0, 1.0, 40.0), 40},
+                 {u(128, -3, 1.0, -5.0), -40}};
+    for (auto const& [type, bias] : cases) {
+        const Wide least = smallestOf(type), greatest = largestOf(type);
+        const Wides inputs = samples(least, greatest, 20);
+        const Wide zero = std::clamp(Wide(-bias), least, greatest);
+        for (auto const& [lower, upper] :
+             {std::pair(zero - 5, zero + 5), std::pair(least, least), std::pair(greatest, greatest)})
+            for (fxpOperationChoices const& choices : allChoices()) {
+                PlainSteps steps(choices);
+                const Wide low = std::max(lower, least), high = std::min(upper, greatest);
+                Wides expected;
+                for (Wide const& in : inputs)
+                    expected.push_back(in > high  ? steps.fit(in - high - bias, type)
+                                       : in < low ? steps.fit(in - low - bias, type)
+                                                  : zero);
+                Call call({"fxpDeadZone", Family::deadZone}, storing(type, Wides(inputs.size())));
+                call.in = {storing(type, inputs), storing(type, {low}), storing(type, {high})};
+                call.choices = choices;
+                TestBlock block;
+                block.log().logMode = 1;
+                Placed result(call.out, Layout::packed);
+                EXPECT_EQ(call.run(&block, result), nullptr) << call;
+                EXPECT_EQ(result.bytes, storing(type, expected).bytes) << call;
+                EXPECT_EQ(textOf(block.log()), textOf(steps.block.log())) << call;
+            }
+    }
+}
+
+TEST(DeadZone, KeepsRoundedConstantsOutOfADifferenceThatFits)
+{
+    // -20 is 15 below the limit -5, which an unsigned word can't hold without the bias.
+    const fxpDataTypeProp type = sensorType(false, 16, 0.01, -273.15);
+    for (fxpOperationChoices const& choices : allChoices()) {
+        if (choices.overflow == FXP_OVERFLOW_WRAP) continue;
+        Call call({"fxpDeadZone", Family::deadZone}, storing(type, {0}));
+        call.in = {storing(type, {25315}), storing(type, {26815}), storing(type, {27815})};
+        call.choices = choices;
+        TestBlock block;
+        Placed result(call.out, Layout::packed);
+        EXPECT_EQ(call.run(&block, result), nullptr) << call;
+        EXPECT_EQ(result.bytes, storing(type, {25815}).bytes) << call;
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(, ElementwiseDefinition, testing::ValuesIn(kOperations), testing::PrintToStringParamName());
 
 } // namespace

@@ -169,7 +169,7 @@ struct Outcome {
     std::string log = {};
     std::string stop = {};                  ///< the ID of the diagnostic that was returned or thrown
     std::vector<std::string> messages = {}; ///< all that the client heard, each with its arguments
-    unsigned divisionsByZero = 0;
+    unsigned divisionsByZero = 0, saturations = 0;
 
     Values values() const { return valuesOf(out); }
 };
@@ -212,6 +212,7 @@ inline Outcome observe(Temper aTemper, std::function<tssvDiagnosticImpl*(fxpBloc
     }
     outcome.log = ElementwiseTest::textOf(log);
     outcome.divisionsByZero = log.divisionsByZero;
+    outcome.saturations = log.saturations;
     return outcome;
 }
 

@@ -54,6 +54,17 @@ struct Types {
     fxpDataTypeProp in, intermediate, out;
 };
 
+/// The root of aValue * 2^aExponent, rounded like that of the search, in a type without end.
+Wide unlimitedRoot(Wide const& aValue, int aExponent, fxpModeRounding aRounding)
+{
+    const int fraction = std::max(-aExponent, 0);
+    const Wide value = aValue * powerOfTwo(aExponent + fraction), root = sqrt(Wide(value >> fraction));
+    const Wide down = value - root * root * powerOfTwo(fraction),
+               up = (root + 1) * (root + 1) * powerOfTwo(fraction) - value;
+    if (aRounding == FXP_ROUND_CEIL) return root + int(down != 0);
+    return root + int(canRoundUp(aRounding) && up < down);
+}
+
 Wide searchRoot(PlainSteps& aSteps, Types const& aTypes, Wide const& aInput)
 {
     auto const& [in, type, out] = aTypes;
@@ -66,6 +77,8 @@ Wide searchRoot(PlainSteps& aSteps, Types const& aTypes, Wide const& aInput)
     for (Wide bit = (largestOf(out) + 1) / 2; bit != 0; bit /= 2)
         if (square(root + bit) <= x) root += bit;
     const fxpModeRounding rounding = aSteps.choices.rounding;
+    if (root == largestOf(out) && unlimitedRoot(x, type.fixedExponent - 2 * out.fixedExponent, rounding) > root)
+        FixPt_CountSaturation(&aSteps.block);
     if (root == largestOf(out) || rounding == FXP_ROUND_ZERO || rounding == FXP_ROUND_FLOOR ||
         rounding == FXP_ROUND_SIMPLEST)
         return aSteps.log(root, out);
@@ -123,6 +136,40 @@ TEST(Sqrt, RoundsToTheNearestSquareAndTiesDownward)
 {
     const RootCall call(Root::plain, holding(u(16, -4), {2.3125, 2.5, 2.5625, 4, 300}), u(16, -4), u(4), kNearest);
     EXPECT_EQ(call.run().values(), (Values{1, 1, 2, 2, 15}));
+}
+
+TEST(Sqrt, ReportsARootThatTheOutputCutsOff)
+{
+    // An 8-bit output is what a signed 16-bit input gets by default. Its roots are 126.996, 127, 127.004, 127.49,
+    // 127.51, 127.998, 128 and 141.4.
+    const Values inputs = {16128, 16129, 16130, 16256, 16257, 16383, 16384, 20000};
+    const std::pair<fxpModeRounding, unsigned> cases[] = {
+        {FXP_ROUND_FLOOR, 2}, {FXP_ROUND_ZERO, 2}, {FXP_ROUND_NEAR, 4}, {FXP_ROUND_CONVERGENT, 4}, {FXP_ROUND_CEIL, 6}};
+    for (auto const& [rounding, reports] : cases)
+        for (const fxpModeOverflow overflow : {FXP_OVERFLOW_WRAP, FXP_OVERFLOW_SATURATE})
+            for (fxpDataTypeProp const& intermediate : {s(16), s(100), kDoubleType}) {
+                // In floating point the quantisation of the root wraps.
+                if (isFloating(intermediate) && overflow == FXP_OVERFLOW_WRAP) continue;
+                const fxpOperationChoices choices = {rounding, overflow, 2};
+                const RootCall call(Root::plain, holding(s(16), inputs), intermediate, s(8), choices);
+                Values expected(inputs.size(), 127.0);
+                expected[0] = canRoundUp(rounding) ? 127 : 126;
+                for (const Layout layout : {Layout::packed, Layout::pointers}) {
+                    const Outcome outcome = call.run(Temper::lenient, layout);
+                    EXPECT_EQ(outcome.values(), expected) << call;
+                    EXPECT_EQ(outcome.saturations, reports) << call;
+                }
+                unsigned alone = 0;
+                for (const double input : inputs)
+                    alone += RootCall(Root::plain, holding(s(16), {input}), intermediate, s(8), choices)
+                                 .run(Temper::lenient)
+                                 .saturations;
+                EXPECT_EQ(alone, reports) << call;
+            }
+    // The third saturation stops the operation before its element is written.
+    const RootCall call(Root::plain, holding(s(16), {4, 20000, 9, 20000, 16, 20000, 25}), s(16), s(8));
+    for (const Layout layout : {Layout::packed, Layout::pointers})
+        EXPECT_EQ(call.run(Temper::stopping, layout).values(), (Values{2, 127, 3, 127, 4, 7, 7}));
 }
 
 TEST(Sqrt, ReportsEachNegativeInputBeforeItWrites)

@@ -47,9 +47,9 @@ KTVARNEX_API tssvDiagnosticImpl* fxp_cordic_getLutData(fxpBlockProperties* aBloc
 ///
 /// Any other mode only checks the arrays.
 ///
-/// The gain is one value of the table's type. It is cast if only one of that type and the output's type is floating.
-/// Otherwise its bits are taken for a value of the output's type, so a fixed-point gain must be quantised with the
-/// output's scaling.
+/// The gain is one value of the table's type. It is cast if only one of that type and the output's type is floating, or
+/// only one is a scaled double. Otherwise its bits are taken for a value of the output's type, so a fixed-point gain
+/// must be quantised with the output's scaling.
 KTVARNEX_API void fxpCordicSinCos(fxpBlockProperties* aBlock, fxpBlockProperties* aCosineBlock, void* aFirstOut,
                                   void* aSecondOut, fxpArrayProp_tag const* aOutArray, void const* aAngles,
                                   fxpArrayProp_tag const* aAngleArray, fxpDataTypeProp const* aTableType,

@@ -25,7 +25,8 @@
 /// type:
 /// - Squares that the intermediate type doesn't hold are rounded, wrapped or saturated, and the root may be wrong.
 /// - "Nearest" is nearest in squares, with ties downward: the integer root of 2.3125 is 1.
-/// - A root above the output's range gives the output's maximum, without an event.
+/// - A root that lies above the output's range, or is rounded above it, gives the output's maximum under wrap too, and
+///   is reported as a saturation.
 /// - A zero input is not logged.
 ///
 /// In floating point a negative input gives NaN, without a report.
