@@ -270,30 +270,3 @@ tssvDiagnosticImpl* CastPlan::applyUnlimited(Integer& aOut, fxpScalarOversized c
         return nullptr;
     });
 }
-
-tssvDiagnosticImpl* fhpFsoConvertFat2Fat(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
-                                         fxpDataTypeProp const* aOutType, fxpScalarOversized const& aIn,
-                                         fxpDataTypeProp const* aInType, int aRounding, int aOverflow)
-{
-    CastPlan plan;
-    tssvDiagnosticImpl* const diagnostic = plan.prepare(aBlock, *aOutType, *aInType, aRounding, aOverflow);
-    return diagnostic != nullptr ? diagnostic : plan.apply(*aOut, aIn);
-}
-
-tssvDiagnosticImpl* fhpFsoConvertFat2FatNetScaling(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
-                                                   fxpDataTypeProp const* aOutType, fxpScalarOversized const& aIn,
-                                                   fxpDataTypeProp const* aInType, int aRounding, int aOverflow)
-{
-    return NetScalingStep(aBlock, *aOutType, *aInType, aRounding, aOverflow).apply(aBlock, *aOut, aIn);
-}
-
-tssvDiagnosticImpl* fhpConvertThinAndLog(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
-                                         fxpDataTypeProp const* aOutType, void const* aIn,
-                                         fxpDataTypeProp const* aInType, fxpOperationChoices const* aChoices)
-{
-    fxpScalarOversized in = readFat(aIn, *aInType);
-    tssvDiagnosticImpl* const diagnostic =
-        fhpFsoConvertFat2Fat(aBlock, aOut, aOutType, in, aInType, int(aChoices->rounding), int(aChoices->overflow));
-    if (diagnostic == nullptr && !holdsError(aBlock)) fxpLogUpdateMinMax(aBlock, aOut, aOutType);
-    return diagnostic;
-}

@@ -81,12 +81,3 @@ std::optional<PlainReciprocal> ReciprocalPlan::plainForm() const
     if (fInCast || fOutCast || fExamined.loss != FXP_LOSS_NONE) return {};
     return PlainReciprocal{loadBits(fConstant), fConstantExponent};
 }
-
-tssvDiagnosticImpl* fhpFsoReciprocal(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
-                                     fxpDataTypeProp const* aOutType, fxpScalarOversized aIn,
-                                     fxpDataTypeProp const* aInType, int aRounding, int aOverflow)
-{
-    ReciprocalPlan plan;
-    tssvDiagnosticImpl* const diagnostic = plan.prepare(aBlock, *aOutType, *aInType, aRounding, aOverflow);
-    return diagnostic != nullptr || holdsError(aBlock) ? diagnostic : plan.apply(*aOut, aIn);
-}

@@ -8,16 +8,6 @@
 
 #include <algorithm>
 
-tssvDiagnosticImpl* fhpFsoConvertFat2FatRad(fxpBlockProperties* aBlock, fxpScalarOversized* aOut,
-                                            fxpDataTypeProp const* aOutType, fxpScalarOversized const& aIn,
-                                            fxpDataTypeProp const* aInType, int aRounding, int aOverflow)
-{
-    const auto [value, event] =
-        mpr::cast(loadStored(aIn, *aInType), *aInType, *aOutType, castRounding(aRounding), fxpModeOverflow(aOverflow));
-    storeBits(*aOut, *aOutType, Uint128(value));
-    return reportEvent(aBlock, event);
-}
-
 tssvDiagnosticImpl* storeQuotient(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpDataTypeProp const& aOutType,
                                   mpr::Quotient const& aQuotient, fxpModeOverflow aOverflow)
 {
