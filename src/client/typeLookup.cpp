@@ -5,6 +5,7 @@
 
 #include <ktplatform/typeTable.h>
 #include <ktvarnex/client/reporting.h>
+#include <ktvarnex/client/utilMessages.h>
 #include <ktvarnex/type_basic/builtinTypes.h>
 
 using TSTypeSys::DataType;
@@ -60,10 +61,9 @@ static tssvDiagnosticImpl* give(fxpDataTypeProp const* aFound, fxpDataTypeProp c
         *aType = aFound;
         return nullptr;
     }
-    constexpr char kComponent[] = "TessarilBlock:Foundation";
     return tssvCreateDiagnosticFromMessageID(
-        aClient == nullptr ? resource_core::BaseMsgID(kComponent, "FXP_UnsupportedTypeWithoutBlock")
-                           : resource_core::BaseMsgID(kComponent, "FXP_UnsupportedType", aClient->getUStrIdentifier()));
+        aClient == nullptr ? resource_core::BaseMsgID("TessarilBlock:Foundation", "FXP_UnsupportedTypeWithoutBlock")
+                           : TessarilBlock::Foundation::FXP_UnsupportedType(aClient->getUStrIdentifier()));
 }
 
 tssvDiagnosticImpl* fxpGetDataTypeProperties_Builtin_Core(DataTypeTable const* aTable, int aId,

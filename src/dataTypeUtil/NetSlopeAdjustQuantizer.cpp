@@ -35,6 +35,13 @@ static void forgetIfSwitched()
     gSearchedSlopes.clear();
 }
 
+/// The switches that a search reads, for the key of its result.
+static std::uint64_t switchesOfSearch()
+{
+    const int scannedBits = std::clamp(TSFEAT_SlopeQuantization_NumBitsPerfect->value(), 0, 0xFF);
+    return std::uint64_t(TSFEAT_BetterSlopeQuantization->value() & 0xFF) << 8 | std::uint64_t(scannedBits);
+}
+
 /// The binary exponent that brings the ratio into [1, 2), where the search works; -1 for an invalid ratio.
 static int exponentOf(double aRatio) { return std::isfinite(aRatio) && aRatio != 0.0 ? std::ilogb(aRatio) : -1; }
 
@@ -125,14 +132,15 @@ QuantizedSlope NetSlopeAdjustQuantizer::compute() const
         fxpDataTypeProp scaledInput = input;
         scaledInput.fixedExponent = netSlope.FixedExponent();
         scaledInput.slopeAdjustmentFactor = slope;
-        const int scannedBits = std::clamp(TSFEAT_SlopeQuantization_NumBitsPerfect->value(), 0, 0xFF);
+        const std::uint64_t switches = switchesOfSearch();
         const TypePairKey key(hardwareOf(fClient), scaledInput, toStoredIntegerType(output),
-                              std::uint64_t{input.dtoMode} << 32 | std::uint64_t(scannedBits) << 16 | fRounding);
+                              std::uint64_t{input.dtoMode} << 32 | switches << 16 | fRounding);
         if (const auto known = gSearchedSlopes.lookup(key)) {
             result = *known;
         } else {
             result = search(netSlope);
-            gSearchedSlopes.insert(key, result);
+            // Another thread may have changed a switch while this one was searching.
+            if (switchesOfSearch() == switches) gSearchedSlopes.insert(key, result);
             // `toString` calls `compute` again, which now finds the result in the cache.
             if ((TSTH_NetSlopeQuantizerDebugging->value() & 1) != 0) std::fputs(toString().c_str(), stdout);
         }

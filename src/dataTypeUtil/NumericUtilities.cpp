@@ -102,10 +102,13 @@ bool ScaledStoredInteger::roundedExceedsInt64() const
 
 double ScaledStoredInteger::distanceTo(ScaledStoredInteger const& aOther) const
 {
-    const Int128 further = fStored < 0 ? aOther.fWhole - fWhole : fWhole - aOther.fWhole;
-    const double wholes = double(std::uint64_t(further < 0 ? -further : further));
+    // Unsigned, because the whole parts wrap at 128 bits and may lie that far apart.
+    const Uint128 difference = Uint128(fWhole) - Uint128(aOther.fWhole),
+                  further = fStored < 0 ? -difference : difference;
+    const bool isFurther = Int128(further) >= 0;
+    const double wholes = double(std::uint64_t(isFurther ? further : -further));
     if (fFraction == aOther.fFraction) return wholes;
-    return std::fabs(further >= 0 ? fFraction + wholes - aOther.fFraction : fFraction - (aOther.fFraction + wholes));
+    return std::fabs(isFurther ? fFraction + wholes - aOther.fFraction : fFraction - (aOther.fFraction + wholes));
 }
 
 std::string ScaledStoredInteger::toString() const

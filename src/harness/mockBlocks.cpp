@@ -56,11 +56,20 @@ void Mock_TsBlock::addInput(SignalType const& aType, PortOperator const& aOperat
 std::vector<SignalType> Mock_TsBlock::getInputTypes() const { return collect(fInputs, &Signal::DataType); }
 std::vector<PortOperator> Mock_TsBlock::getInputOperators() const { return collect(fInputs, &Signal::Operator); }
 std::vector<SignalDimensions> Mock_TsBlock::getInputSizes() const { return collect(fInputs, &Signal::Dimensions); }
-std::vector<SignalRange> Mock_TsBlock::getInputRanges() const { return collect(fInputs, &Signal::Range); }
 std::vector<boost::tribool> Mock_TsBlock::getInputComplexities() const { return collect(fInputs, &Signal::IsComplex); }
 std::vector<boost::tribool> Mock_TsBlock::getInputHasVariableDimensions() const
 {
     return collect(fInputs, &Signal::IsVariableSize);
+}
+
+std::vector<SignalRange> Mock_TsBlock::getInputRanges() const
+{
+    std::vector<SignalRange> ranges;
+    for (Signal const& input : fInputs) {
+        const bool hasNoValues = input.isTypeKnown() && input.DataType()->wordLength > FXP_MAX_BITS;
+        ranges.push_back(hasNoValues ? SignalRange() : input.Range());
+    }
+    return ranges;
 }
 
 Mock_ProductBase::Mock_ProductBase(std::shared_ptr<VarnexClientInterface> aClient)

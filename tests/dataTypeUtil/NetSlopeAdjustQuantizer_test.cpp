@@ -117,6 +117,8 @@ TEST(NetSlopeAdjustQuantizer, RefinesItsSearchWithTheIntegersMostLikelyToMiss)
         {makeFixedPoint(true, 14, -4), makeFixedPoint(true, 32, 0, 1.35), FXP_ROUND_NEAR, "s14 e-13", 6068},
         {makeFixedPoint(true, 9, -1, 1.44), makeFixedPoint(true, 32, 0, 1.8), FXP_ROUND_CEIL, "s10 e-9", 409},
         {makeFixedPoint(true, 12, -3, 1.59), makeFixedPoint(false, 32, 0, 1.15), FXP_ROUND_CEIL, "s16 e-14", 22653},
+        // A shorter constant passes on the samples of the first refinement, and fails on those chosen for itself.
+        {makeFixedPoint(true, 17, -3, 1.517), makeFixedPoint(true, 32), FXP_ROUND_NEAR_CV, "s28 e-26", 101804147},
     };
     for (auto const& [input, output, rounding, type, word] : cases) {
         const NetSlopeAdjustQuantizer quantizer(kMicro64, input, output, rounding);
@@ -203,6 +205,46 @@ TEST(NetSlopeAdjustQuantizer, FollowsTheSwitches)
     EXPECT_EQ(wordLength(2, 0), 8) << "without a full scan";
     EXPECT_EQ(wordLength(2, 12), best);
     EXPECT_EQ(wordLength(2 | 32, 12), 8) << "without a full scan";
+}
+
+/// When it is asked for its hardware the n-th time, turns the full scan off, and searches another slope if it is told
+/// to. Another thread may do so at any time.
+struct InterruptedClient final : FxpClientFullPrecision {
+    InterruptedClient(int aCall, bool aSearches)
+        : FxpClientFullPrecision(*kMicro32.getProductionHardware()), callsLeft(aCall), searches(aSearches)
+    {
+    }
+    fxpProdHardware const* getProductionHardware() const override
+    {
+        if (--callsLeft == 0) {
+            TSFEAT_BetterSlopeQuantization->set(2 | 32);
+            if (searches)
+                NetSlopeAdjustQuantizer(kMicro32, makeFixedPoint(true, 8, 0, 1.3), kLong, FXP_ROUND_FLOOR).Value();
+        }
+        return FxpClientFullPrecision::getProductionHardware();
+    }
+    mutable int callsLeft;
+    const bool searches;
+};
+
+TEST(NetSlopeAdjustQuantizer, RemembersNoConstantUnderAnotherSetting)
+{
+    const TsScopedValue options(*TSFEAT_BetterSlopeQuantization, 2);
+    fxpDataTypeProp input = kBothSigns;
+    const auto wordLength = [&](VarnexClientInterface const& aClient, int aOptions) {
+        TSFEAT_BetterSlopeQuantization->set(aOptions);
+        return NetSlopeAdjustQuantizer(aClient, input, kLong, FXP_ROUND_FLOOR).Type().wordLength;
+    };
+    for (int call = 1; call <= 4; ++call) {
+        SCOPED_TRACE("interrupted at call " + std::to_string(call));
+        input.dtoMode = fxpDataTypeDTOMode(2 * call); // so that the result isn't known yet
+        wordLength(InterruptedClient(call, true), 2);
+        EXPECT_EQ(wordLength(kMicro32, 2 | 32), 8);
+
+        input.dtoMode = fxpDataTypeDTOMode(2 * call + 1);
+        wordLength(InterruptedClient(call, false), 2);
+        EXPECT_GT(wordLength(kMicro32, 2), 8);
+    }
 }
 
 TEST(NetSlopeAdjustQuantizer, TellsBytesFromBooleans)

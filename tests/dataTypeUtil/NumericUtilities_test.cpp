@@ -145,6 +145,10 @@ TEST(ScaledStoredInteger, MeasuresDistancesBetweenValuesOfOneSign)
     EXPECT_EQ(ScaledStoredInteger(-1, ~0ull, 1, 0, FXP_ROUND_ZERO)
                   .distanceTo(ScaledStoredInteger(-1, 1, 1, 64, FXP_ROUND_ZERO)),
               1.0);
+    // On either side of 2^127, where the whole part wraps.
+    const ScaledStoredInteger below(1, ~0ull, 1, 63, FXP_ROUND_ZERO), above(1, 1, 1, 127, FXP_ROUND_ZERO);
+    EXPECT_EQ(below.distanceTo(above), 0x1p63);
+    EXPECT_EQ(above.distanceTo(below), 0x1p63);
 }
 
 TEST(ScaledStoredInteger, TakesTheTotalSlopeOfAScalingOrElseItsParts)

@@ -3,6 +3,7 @@
 #include "UnifiedDatatypeRules/ruleInputs.h"
 #include "harness/arrayText.h"
 
+#include <ktvarnex/UnifiedDatatypeRules/SumRules/legacySumRules.h>
 #include <ktvarnex/UnifiedDatatypeRules/valueRules.h>
 #include <ktvarnex/harness/MockBlockClientProxy.h>
 #include <ktvarnex/harness/sampleFixtures.h>
@@ -43,6 +44,21 @@ TEST(MockBlocks, ListTheirInputsInTheOrderOfThePorts)
     EXPECT_TRUE(ranges.at(0).value().toString().starts_with("FixptRange: [-8.000000, 7.937500]")) << "the full range";
     EXPECT_FALSE(ranges.at(1));
     EXPECT_TRUE(ranges.at(2).value().toString().starts_with("FixptRange: [2.000000, 5.000000]"));
+}
+
+TEST(MockBlocks, ShowALongInputToARuleForAnyWordLength)
+{
+    Mock_GenericBlock block(newClient(), FixPtDataTypeOverride::Local, FixPtDataTypeOverrideAppliesTo::NumericTypes,
+                            FixedOpFloatingYields::FloatingPoint);
+    for (const int wordLength : {128, 129}) block.addInput(u(wordLength), kPlus, {1}, false, false);
+    const std::vector<SignalRange> ranges = block.getInputRanges();
+    EXPECT_TRUE(ranges.at(0));
+    EXPECT_FALSE(ranges.at(1));
+
+    const PortProperties inputs(block.getInputTypes(), block.getInputOperators(), ranges, block.getInputSizes(),
+                                block.getInputComplexities(), block.getInputHasVariableDimensions());
+    SumRuleInterface sum = sumOf({inputs[0], inputs[1]}, std::make_shared<SumRuleLegacyFullPrecisionFi>());
+    EXPECT_EQ(outputOf(sum), "u130 e0");
 }
 
 TEST(MockBlocks, NeedAClientAndKeepTheFirstInTheirProperties)

@@ -31,4 +31,33 @@ struct IllegalFixedPointDataType_too_many_bits : resource_core::BaseMsgID {
     }
 };
 
+/// A type has a mode that isn't known, or half precision while that is switched off. The argument is the client's
+/// identifier or the text of `fxpThisOriginatedFrom`.
+struct IllegalFixedPointDataType_unknown_data_type_mode : resource_core::BaseMsgID {
+    explicit IllegalFixedPointDataType_unknown_data_type_mode(std::u16string const& aOrigin)
+        : BaseMsgID(ktvarnex::kUtilComponent, "IllegalFixedPointDataType_unknown_data_type_mode", aOrigin)
+    {
+    }
+};
+
+/// A parameter is NaN, and its type, whose identifier is the second argument, has no NaN.
+struct AttemptconvertNaN2Fix : resource_core::BaseMsgID {
+    AttemptconvertNaN2Fix(std::string const& aParameter, std::string const& aType)
+        : BaseMsgID(ktvarnex::kUtilComponent, "AttemptconvertNaN2Fix", aParameter, aType)
+    {
+    }
+};
+
 } // namespace TessarilFixedPoint::util
+
+namespace TessarilBlock::Foundation {
+
+/// The library has no record of a block's data type. The argument is the client's identifier.
+struct FXP_UnsupportedType : resource_core::BaseMsgID {
+    explicit FXP_UnsupportedType(std::u16string const& aIdentifier)
+        : BaseMsgID("TessarilBlock:Foundation", "FXP_UnsupportedType", aIdentifier)
+    {
+    }
+};
+
+} // namespace TessarilBlock::Foundation

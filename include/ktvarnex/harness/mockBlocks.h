@@ -56,6 +56,7 @@ public:
     std::vector<PortOperator> getInputOperators() const;
     std::vector<ktvarnex::SignalDimensions> getInputSizes() const;
     /// Returns `Signal::Range` of each input, so one that has a type but was given no range has the type's full range.
+    /// An input of more than 128 bits has no range.
     std::vector<SignalRange> getInputRanges() const;
     std::vector<ktboost::logic::tribool> getInputComplexities() const;
     std::vector<ktboost::logic::tribool> getInputHasVariableDimensions() const;

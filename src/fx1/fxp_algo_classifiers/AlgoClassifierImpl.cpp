@@ -12,13 +12,14 @@ AlgoClassifier::~AlgoClassifier() = default;
 
 AlgoClassifierImpl::AlgoClassifierImpl(AlgoOperation const& aOperation, AlgoClassifierBuilderImpl const& aRecord)
     : fOperation(aOperation), fPorts(aRecord.ports), fOutCasts(aRecord.outCasts), fCreationCode(findUnsupportedType()),
-      fOutType(aOperation.type)
+      fOperatingType(aOperation.type), fOutType(aOperation.type)
 {
     if (fCreationCode == PASS) {
         fCreationCode = normalizeChains();
         if (fCreationCode == PASS) {
             for (Port& port : fPorts)
                 if (!port.range || !contains(port.type, *port.range)) port.range = port.type;
+            fOperatingType = effectiveAccumulator();
             narrowFloatingAccumulator();
             addImpliedFinalCast();
         }

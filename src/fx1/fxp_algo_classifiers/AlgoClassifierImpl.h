@@ -63,6 +63,9 @@ private:
     /// adjustment.
     std::optional<fxpDataTypeProp> const& idealType();
     bool accumulatorContainsIdeal();
+    /// False if the operation takes place in floating point and its rounding can change the output. There must be an
+    /// ideal type, and the output modes must be set.
+    bool operatesExactly();
     bool containsInputs(fxpDataTypeProp const& aType) const;
     bool hasCasts() const;
     /// Whether there is exactly one output cast, and each port has at most one cast, which goes into the accumulator
@@ -98,6 +101,7 @@ private:
     std::array<Port, 2> fPorts;
     CastChain fOutCasts;
     DiagnosticsT fCreationCode;                ///< PASS when the canonical form was reached
+    fxpDataTypeProp fOperatingType;            ///< the effective accumulator before any narrowing
     std::optional<fxpDataTypeProp> fIdealType; ///< empty until it is first asked for
     fxpDataTypeProp fOutType;
     OutputModes fOutModes = {FXP_OVERFLOW_WRAP, {}};

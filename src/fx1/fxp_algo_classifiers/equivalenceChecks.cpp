@@ -44,6 +44,27 @@ bool AlgoClassifierImpl::accumulatorContainsIdeal()
     return ideal && contains(accumulator(), *ideal);
 }
 
+bool AlgoClassifierImpl::operatesExactly()
+{
+    if (!isFloating(fOperatingType)) return true;
+
+    // Where the output saturates, rounding does no harm to a result beyond its range, nor to an input that leads there
+    // whatever the other input is.
+    const auto holdsUpTo = [&](std::int64_t aHighestBit, fxpDataTypeProp aType) {
+        const std::int64_t excess = BitSpan::of(aType).msb - aHighestBit;
+        if (fOutModes.overflow == FXP_OVERFLOW_SATURATE && excess > 0)
+            aType.wordLength = int(std::max<std::int64_t>(aType.wordLength - excess, 1));
+        return contains(fOperatingType, aType);
+    };
+    fxpDataTypeProp const &first = fPorts[0].values(), &second = fPorts[1].values();
+    const std::int64_t output = BitSpan::of(fOutType).msb;
+    fxpDataTypeProp result = *idealType();
+    // The difference of unsigned values needs no carry, but the ideal type has a bit for it.
+    if (fOperation.kind == AlgoOperationKind::minus && !isSigned(first) && !isSigned(second)) --result.wordLength;
+    return holdsUpTo(std::max(BitSpan::of(second).msb, output) + 1, first) &&
+           holdsUpTo(std::max(BitSpan::of(first).msb, output) + 1, second) && holdsUpTo(output, result);
+}
+
 bool AlgoClassifierImpl::isSimpleForm() const
 {
     const auto repeatsOperation = [&](AlgoOperation const& aCast) {
@@ -116,9 +137,10 @@ bool AlgoClassifierImpl::passesCAOMixed()
     if (hasFloatingInput() && (isFixedPoint(accumulator()) || isFixedPoint(fOutType))) return false;
     if (sameType(fOutType, accumulator()) && containsInputs(accumulator())) return passWithAccumulator() == PASS;
 
-    // The biases of the inputs may cancel, so an accumulator that holds their sum need not hold each of them.
+    // The biases of the inputs may cancel, so an accumulator that holds their sum need not hold each of them. A
+    // floating-point operation casts its inputs even if the algorithm doesn't.
     const auto survivesCast = [&](Port const& aPort) {
-        return aPort.casts.empty() || contains(accumulator(), aPort.values());
+        return (aPort.casts.empty() && isFixedPoint(accumulator())) || contains(accumulator(), aPort.values());
     };
     return accumulatorContainsIdeal() && std::ranges::all_of(fPorts, survivesCast) && passWithOutputCast() == PASS;
 }
@@ -164,7 +186,8 @@ DiagnosticsT AlgoClassifierImpl::testCAOGeneral()
 
     auto [isOneCast, modes] = analyzeOutputChain(*ideal, fOperation, fOutCasts);
     fOutModes = std::move(modes);
-    return isOneCast ? PASS : FAIL_OUTPUT;
+    if (!isOneCast) return FAIL_OUTPUT;
+    return operatesExactly() ? PASS : FAIL_ACCUMULATOR;
 }
 
 // Cast before operation

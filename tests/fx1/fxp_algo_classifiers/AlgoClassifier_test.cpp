@@ -152,6 +152,17 @@ TEST(AlgoClassifier, JudgesFloatingPointAlgorithmsWhateverTheSwitchSays)
             {{{s(26), {{kSingle}, {s(32)}}}, byte, {s(33)}}, {FAIL_INPUT1}, {FAIL_INPUT1}},
             {{byte, {u(11), {{kHalf}, {s(32)}}}, {s(33)}}, {PASS}, {FAIL_INPUT2}},
             {{byte, {u(12), {{kHalf}, {s(32)}}}, {s(33)}}, {FAIL_INPUT2}, {FAIL_INPUT2}},
+
+            // A double or single operand makes the operation floating point, so it must be exact there.
+            {{{s(25), {{kSingle}}}, {s(25), {{kSingle}}}, {s(31)}, {{s(33)}}}, {FAIL_ACCUMULATOR}, {FAIL_INPUT1}},
+            {{{s(25), {{kSingle}}}, {s(25), {{kDouble}}}, {s(31)}, {{s(33)}}}, {PASS}, {FAIL_INPUT1}},
+            {{{s(25), {{kSingle}}}, {s(25), {{kSingle}}}, {kDouble}, {{s(33)}}}, {PASS}, {FAIL_INPUT1}},
+            {{{s(54)}, {s(54), {{kDouble}}}, {s(60)}, {{s(62)}}, true}, {FAIL_ACCUMULATOR}, {FAIL_INPUT2}},
+            {{{u(24)}, {u(24), {{kSingle}}}, {s(31)}, {{s(33)}}, true}, {PASS}, {FAIL_INPUT2}},
+            {{{kSingle, {}, s(25)}, {s(25)}, {s(31)}, {{s(33)}}}, {FAIL_ACCUMULATOR}, {FAIL_OUTPUT}},
+            // Where a sum of this size saturates, its last bits don't matter.
+            {{{s(24), {{kSingle}}}, {s(30)}, {s(31)}, {{s(24), kNear, kSaturate}}}, {PASS}, {FAIL_INPUT1}},
+            {{{s(24), {{kSingle}}}, {s(30)}, {s(31)}, {{s(24), kNear}}}, {FAIL_ACCUMULATOR}, {FAIL_INPUT1}},
         });
     }
 }
@@ -175,6 +186,8 @@ TEST(AlgoClassifier, SwitchAdmitsMixedTypesInSimpleForm)
         {{{kSingle}, {s(16)}, {kSingle}, {{s(16)}}}, {FAIL_NO_IDEAL}, {FAIL_NO_IDEAL}, {FAIL_OUTPUT}},
         {{{kSingle}, {s(16)}, {kSingle}, {{kDouble}}}, {FAIL_NO_IDEAL}, {FAIL_NO_IDEAL}, {FAIL_ACCUMULATOR}},
         {{byte, byte, {u(9)}, {{kHalf}}}, {FAIL_OUTPUT}, {FAIL_OUTPUT}, {FAIL_ACCUMULATOR}},
+        // A single holds the sum, but not the second input.
+        {{{u(2, 7, 1, 0x1p30)}, {u(2, 0, 1, -0x1p30)}, {kSingle}, {{kDouble}}}, {FAIL_OUTPUT}, {FAIL_OUTPUT}, {PASS}},
         // The accumulator holds the sum, but the first input saturates on its way there.
         {{{u(2, 0, 1, 100), {{u(3), kFloor, kSaturate}}}, {u(2, 0, 1, -100)}, {u(3), kFloor, kSaturate}, {{kDouble}}},
          {FAIL_INPUT1},

@@ -7,6 +7,7 @@
 
 #include <ktplatform/typeTable.h>
 #include <ktvarnex/client/reporting.h>
+#include <ktvarnex/client/utilMessages.h>
 #include <ktvarnex/fx1/fxp_util/scalar/netScalingDiagnostics.h>
 #include <ktvarnex/fx1/fxp_util/scalar/scalarConversions.h>
 #include <ktvarnex/type_basic/dataTypeFunctions.h>
@@ -82,8 +83,8 @@ tssvDiagnosticImpl* ParameterCast::castParameter(char* aOut, void const* aIn)
     if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
     fhpReformatFat2Thin(aOut, &out, &fOutType);
     if (isFloating(fInType) && isFixedPointOrBoolean(fOutType) && std::isnan(in.FltPt)) {
-        diagnostic = FixPt_ReportDiagnosticError(fBlock, {kUtilComponent, "AttemptconvertNaN2Fix", std::string(fName),
-                                                          fxpDataTypeToIdentifierString(&fOutType)});
+        diagnostic = FixPt_ReportDiagnosticError(
+            fBlock, TessarilFixedPoint::util::AttemptconvertNaN2Fix(fName, fxpDataTypeToIdentifierString(&fOutType)));
         if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
     }
     return reportChange(fhpFsoDiagnoseConvertedDataWithOriginal(&out, &fOutType, &in, &fInType));

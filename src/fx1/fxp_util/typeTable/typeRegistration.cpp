@@ -11,6 +11,7 @@
 #include <ktvarnex/client/events.h>
 #include <ktvarnex/client/reporting.h>
 #include <ktvarnex/client/typeLookup.h>
+#include <ktvarnex/client/utilMessages.h>
 #include <ktvarnex/dataTypeUtil/ruleUtilities.h>
 #include <ktvarnex/dataTypeUtil/typeOperations.h>
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
@@ -90,16 +91,18 @@ static std::unique_ptr<DataType> makeTableEntry(fxpClientProp const& aClient, st
 static tssvDiagnosticImpl* registerChecked(fxpBlockProperties* aBlock, int& aId, fxpDataTypeProp const& aType)
 {
     fxpClientProp const& client = *clientOf(aBlock);
-    if (isHalf(aType) && !isHalfPrecisionFeaturedOn())
-        if (tssvDiagnosticImpl* const diagnostic =
-                reportIllegal(aBlock, "unknown_data_type_mode", client.getUStrIdentifier()))
-            return diagnostic;
+    if (isHalf(aType) && !isHalfPrecisionFeaturedOn()) {
+        using TessarilFixedPoint::util::IllegalFixedPointDataType_unknown_data_type_mode;
+        const IllegalFixedPointDataType_unknown_data_type_mode message(client.getUStrIdentifier());
+        if (tssvDiagnosticImpl* const diagnostic = FixPt_ReportDiagnosticError(aBlock, message)) return diagnostic;
+    }
     if (client.getHoldErrorFlag()) return nullptr;
 
     fxpDataTypeProp type = aType;
     tssvDiagnosticImpl* diagnostic = fxpSlopeNormalize(aBlock, &type);
     if (diagnostic != nullptr || client.getHoldErrorFlag()) return diagnostic;
     type.bias += 0.0; // turns -0.0 into +0.0
+    type.isSigned = isSigned(type);
     type.dtoMode = FXP_DTO_ALLOWED;
 
     diagnostic = checkType(aBlock, aType);

@@ -167,6 +167,9 @@ TEST_F(TypeRegistration, GivesEqualTypesOneId)
     };
     const int id = idOf(makeFixedPoint(true, 16, 1, 1.5, -0.0));
     EXPECT_FALSE(std::signbit(table.getDataTypeAliasedThruTo(id)->fProperties.bias));
+    fxpDataTypeProp oddlyUnsigned = makeFixedPoint(false, 12);
+    oddlyUnsigned.isSigned = 2;
+    EXPECT_EQ(table.getDataTypeAliasedThruTo(idOf(oddlyUnsigned))->fProperties.isSigned, 0u);
     EXPECT_EQ(idOf(makeFixedPoint(true, 16, 1, 1.5)), id);
     EXPECT_EQ(idOf(makeFixedPoint(true, 16, -1, 6.0)), id);
     EXPECT_NE(idOf(makeFixedPoint(false, 16, 1, 1.5)), id);
