@@ -1,6 +1,7 @@
 // A low-pass filter on its way from doubles into a 16-bit target. The same steps run twice: in doubles, as the design
 // has them, and in the types of the target. Then the second result is checked against its limits and the first.
 
+#include "StrictClient.h"
 #include "describe.h"
 
 #include <ktvarnex/ktvarnex.h>
@@ -66,13 +67,17 @@ static Types chooseTypes(fxpDataTypeProp const& aSignal, fxpDataTypeProp const& 
 
     SumRuleInterface sum;
     sum.setClient(target);
-    sum.addInput(0, 1, product.getOutputType(), FXP_SIGN_PLUS, {kTaps.size()}, false, false);
+    // The sum needs no room for products that never occur: signals reach from -2 to 2.
+    const double largest = 2 * std::ranges::max(kTaps);
+    Signal products(product.getOutputType(), FXP_SIGN_PLUS, {kTaps.size()}, false, false, {});
+    products.setRange(-largest, largest);
+    sum.getCommonAttributes()->setInput(1, 0, products);
     sum.setRule(SumRuleFullPrecisionFactory::getTSFullPrecision_KeepRange_HWLimited());
     sum.computeOutputType();
     return {aSignal, aTap, product.getOutputType().value(), sum.getOutputType().value()};
 }
 
-/// An array operation returns null, or the diagnostic that stopped it.
+/// An array operation returns null, or the diagnostic that stopped it. `StrictClient` lets a wrong argument do that.
 static void check(tssvDiagnosticImpl* aDiagnostic)
 {
     if (const std::unique_ptr<tssvDiagnosticImpl> error{aDiagnostic}) throw std::runtime_error(error->fText);
@@ -118,10 +123,9 @@ int main()
                 name(types.tap).c_str(), name(types.product).c_str(), name(types.sum).c_str());
 
     fxpBlockProperties block;
-    fxpBlockProp_SetInternalCalc(&block);
-    block.getFxpClientProp()->setProductionHardware(kTarget);
+    block.setFxpClientProp(new StrictClient(kTarget)); // takes it over
     const Types doubles = {kDoubleType, kDoubleType, kDoubleType, kDoubleType};
-    Buffer design = run(nullptr, doubles), result = run(&block, types);
+    Buffer design = run(&block, doubles), result = run(&block, types);
     const std::size_t count = result.array.numElements;
 
     fxpLogStruct_tag const& log = *block.getFxpClientProp()->getFxpLogs();

@@ -254,22 +254,25 @@ template <int kBits, class Value, std::uint64_t kRarity> void addSignals(benchma
 BENCHMARK(addSignals<24, std::int32_t, kSignal + 1>)->Name("signals/addS24");
 BENCHMARK(addSignals<16, std::int16_t, 100>)->Name("signals/addQ15SomeSaturate");
 
-void sumAlongRows(benchmark::State& aState)
+/// Adds up the elements of each column (dimension 0), which lie side by side, or of each row (dimension 1).
+template <int kDimension> void sumMatrix(benchmark::State& aState)
 {
-    Matrix<std::int32_t> out(kInt32, kSide, 1);
+    Matrix<std::int32_t> out(kInt32, kDimension == 0 ? 1 : kSide, kDimension == 0 ? kSide : 1);
     const Matrix<std::int16_t> in(kInt16, kSide, kSide, 32768);
     compareWithClient(
         aState, out, in, in, kSide * kSide,
         [](auto aBlock, auto aOut, auto aOutArray, auto aIn, auto aInArray, auto, auto, auto aChoices) {
-            fxpSumPosCollapse(aBlock, aOut, aOutArray, aIn, aInArray, 1, aChoices);
+            fxpSumPosCollapse(aBlock, aOut, aOutArray, aIn, aInArray, kDimension, aChoices);
         },
         [](auto aOut, auto aIn, auto, std::uint64_t aCount) {
             std::fill_n(aOut, kSide, 0);
             for (std::uint64_t start = 0; start < aCount; start += kSide)
-                for (std::uint64_t row = 0; row < kSide; ++row) aOut[row] += aIn[start + row];
+                for (std::uint64_t row = 0; row < kSide; ++row)
+                    aOut[kDimension == 0 ? start / kSide : row] += aIn[start + row];
         });
 }
-BENCHMARK(sumAlongRows)->Name("signals/sumAlongRows");
+BENCHMARK(sumMatrix<0>)->Name("signals/sumDownColumns");
+BENCHMARK(sumMatrix<1>)->Name("signals/sumAlongRows");
 
 void multiplyS12(benchmark::State& aState)
 {

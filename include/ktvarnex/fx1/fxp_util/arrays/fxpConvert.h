@@ -23,6 +23,10 @@
 /// to learn whether a later call saturated, compare the counts. With a null block nothing is reported or logged, and
 /// between different slopes or biases a value can differ, because no target is known.
 ///
+/// Only a client can stop an operation. With a null block, or a client that doesn't override `handleDiagnostic`, a
+/// wrong argument returns null like a success, and the operation computes on. `examples/StrictClient.h` keeps such
+/// errors.
+///
 /// The client can stop the operation by returning a diagnostic, which the function returns and the caller then owns, or
 /// by setting its hold-error flag, in which case the function returns null. The elements before the current one are
 /// written by then. Outputs are always contiguous.

@@ -7,7 +7,7 @@
 #include <cstdint>
 
 /// The second half of a table lookup: from the indices and fractions of `fxpPreLookup` to the values of a table with
-/// any number of dimensions.
+/// any number of dimensions. `examples/thermistor.cpp` shows both halves.
 
 /// The highest valid index of an interpolated dimension. Every value but 1 means the start of the last interval.
 enum IndexingConvention_tag : std::uint32_t {};

@@ -6,7 +6,8 @@
 #include <ktvarnex/type_basic/fxpArrayProp.h>
 #include <ktvarnex/type_basic/modes.h>
 
-/// The first half of a table lookup: where each input lies among ascending breakpoints.
+/// The first half of a table lookup: where each input lies among ascending breakpoints. `examples/thermistor.cpp` shows
+/// both halves.
 
 /// Writes, for each input u, the index i with bp[i] <= u < bp[i + 1] and the fraction (u - bp[i]) / (bp[i + 1] -
 /// bp[i]). The interpolation methods "above" and "nearest" move the index instead, and give the fraction 0.
