@@ -125,6 +125,30 @@ bool reportTrialCasts(fxpBlockProperties* aBlock, DataStorage const& aValue, fxp
            cast(fhpFsoConvertFat2FatRad, back, type, there, aOutType, FXP_ROUND_CEIL);
 }
 
+/// Whether the value is a whole number.
+bool isWhole(DataValue const& aValue)
+{
+    fxpDataTypeProp const& type = aValue.getDataType().getFxpDataTypeProp();
+    if (!isFixedPoint(type)) {
+        const double number = aValue.toDouble();
+        return std::isfinite(number) && fxpFloor(number) == number;
+    }
+    if (!hasValidScaling(type)) return false;
+    const mpr::ExactValue exact = exactValue(aValue.getFatVal(), type);
+    if (exact.value.sign() == 0 || exact.type.fixedExponent + exact.value.trailingZeros() >= 0) return true;
+    if (isBinaryPoint(type)) return false;
+    // A decimal slope or bias is rounded, so that the value 100 misses the integer by a rounding error.
+    return aValue.fitsIn(DataType::intT(exact.value.sign() < 0, FXP_MAX_BITS), nullptr);
+}
+
+/// Returns k for the power of two 2^k that is nearest to a positive fixed-point value.
+int nearestLog2(DataValue const& aValue)
+{
+    const mpr::ExactValue exact = exactValue(aValue.getFatVal(), aValue.getDataType().getFxpDataTypeProp());
+    // Times 1.5, a value just below a power of two reaches the top bit of that power.
+    return int((exact.value + (exact.value >> 1)).length() - 1 + exact.type.fixedExponent);
+}
+
 /// Calls `aAsk` with the exact fixed-point form of a scaled double. Returns `aOtherwise` when a message is thrown, as
 /// it is for a value that is not finite.
 template <class Answer, class Ask> Answer askFixpt(DataValue const& aValue, Answer aOtherwise, Ask const& aAsk)
@@ -180,17 +204,11 @@ bool DataValue::isInteger() const
 {
     if (isScaledDouble(record()))
         return askFixpt(*this, false, [](DataValue const& aFixpt) { return aFixpt.isInteger(); });
-    if (isExactDouble(*this)) {
-        const double number = toDouble();
-        return std::isfinite(number) && fxpFloor(number) == number;
-    }
-    if (!std::isfinite(record().bias)) raise<DTBiasNotZero>();
-    if (!hasValidScaling(record())) return false;
-    if (fitsIn(DataType::intT(isSigned(), FXP_MAX_BITS), nullptr)) return true;
-    const mpr::ExactValue exact = exactValue(fStorage, record());
-    const bool isWhole = exact.value.sign() == 0 || exact.type.fixedExponent + exact.value.trailingZeros() >= 0;
-    if (!isWhole && fxpFloor(record().bias) != record().bias) raise<DTBiasNotZero>();
-    return isWhole;
+    if (isWhole(*this)) return true;
+    const double bias = record().bias;
+    const bool hasFraction = !std::isfinite(bias) || (fxpFloor(bias) != bias && hasValidScaling(record()));
+    if (hasFraction && !isExactDouble(*this)) raise<DTBiasNotZero>();
+    return false;
 }
 
 bool DataValue::isEvenInteger() const
@@ -203,7 +221,7 @@ bool DataValue::isEvenInteger() const
     fxpDataTypeProp half = record();
     --half.fixedExponent;
     half.bias /= 2.0;
-    return DataValue(half, fStorage).isInteger();
+    return isWhole(DataValue(half, fStorage));
 }
 
 bool DataValue::isPower2(fxpBlockProperties* aBlock) const
@@ -211,18 +229,22 @@ bool DataValue::isPower2(fxpBlockProperties* aBlock) const
     if (isScaledDouble(record()))
         return askFixpt(*this, false, [&](DataValue const& aFixpt) { return aFixpt.isPower2(aBlock); });
     if (compareToZero(aBlock) != 1) return false;
-    if (fType.isTrueFixpt() && isBinaryPoint(record())) return chunkIsPowerOfTwo(&fStorage);
+    if (fType.isTrueFixpt()) {
+        if (isBinaryPoint(record())) return chunkIsPowerOfTwo(&fStorage);
+        // A single bit holds only 0 and this power of two.
+        return hasValidScaling(record()) && fitsIn(DataType::fixptT(false, 1, 1.0, nearestLog2(*this), 0.0), nullptr);
+    }
     int exponent;
     const double number = toDouble();
-    return isExactDouble(*this) && std::isfinite(number) && fxpFrexp(number, &exponent) == 0.5;
+    return std::isfinite(number) && fxpFrexp(number, &exponent) == 0.5;
 }
 
 int DataValue::log2Value(fxpBlockProperties* aBlock) const
 {
     if (!isPower2(aBlock)) raise<DTNotPower2>();
     if (isScaledDouble(record())) return toFixpt().log2Value(aBlock);
-    if (fType.isTrueFixpt() && isBinaryPoint(record()))
-        return chunkLog2IfPowerOfTwo(&fStorage) + record().fixedExponent;
+    if (fType.isTrueFixpt())
+        return isBinaryPoint(record()) ? chunkLog2IfPowerOfTwo(&fStorage) + record().fixedExponent : nearestLog2(*this);
     int exponent;
     fxpFrexp(toDouble(), &exponent);
     return exponent - 1;

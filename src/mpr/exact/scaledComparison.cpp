@@ -12,7 +12,7 @@
 namespace mpr {
 
 /// Returns the error that a term may have because its constant is a rounded decimal.
-static double roundingNoise(double aConstant, double aTerm)
+double roundingNoise(double aConstant, double aTerm)
 {
     constexpr int kShortBits = 40;
     const bool isShort =
@@ -21,15 +21,15 @@ static double roundingNoise(double aConstant, double aTerm)
 }
 
 /// Returns that error for a real-world value under a type's slope and bias.
-static double scalingNoise(fxpDataTypeProp const& aType, double aNumber)
+double scalingNoise(fxpDataTypeProp const& aType, double aNumber)
 {
     return roundingNoise(aType.slopeAdjustmentFactor, aNumber - aType.bias) + roundingNoise(aType.bias, aType.bias);
 }
 
 /// `aNoise` is the sum of the errors of both values, and `aUnit` the smaller of their slopes.
-static int compareWithNoise(ExactValue const& aFirst, ExactValue const& aSecond, double aNoise, double aUnit)
+int compareWithNoise(ExactValue const& aFirst, ExactValue const& aSecond, double aNoise, double aUnit)
 {
-    constexpr double kTinyPart = 0x1p-16;
+    constexpr double kTinyPart = 0.25;
     const int order = compare(aFirst, aSecond);
     if (order == 0 || aNoise == 0.0) return order;
     // The allowance is added to one value. Their difference could have as many bits as their exponents are apart.

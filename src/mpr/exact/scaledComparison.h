@@ -24,4 +24,14 @@ int signOfScaled(Integer const& aStored, fxpDataTypeProp const& aType);
 /// range, of at most 128 bits. A cast would round its constants, and could miss a value that both types hold.
 Int128 floorScaled(Integer const& aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo);
 
+// The steps of these comparisons, for values that are not stored integers, such as a difference.
+
+/// Returns the error that a term may have because its constant is a rounded decimal.
+double roundingNoise(double aConstant, double aTerm);
+/// Returns that error for a real-world value under a type's slope and bias.
+double scalingNoise(fxpDataTypeProp const& aType, double aNumber);
+/// Compares two values, which count as equal if `aNoise` explains their difference. `aNoise` is the sum of the errors
+/// of both values, and `aUnit` the smaller of their slopes.
+int compareWithNoise(ExactValue const& aFirst, ExactValue const& aSecond, double aNoise, double aUnit);
+
 } // namespace mpr

@@ -1,15 +1,18 @@
 #include "mpr/numericError/NumericErrorCalculator.h"
 
 #include "mpr/exact/divide.h"
+#include "mpr/exact/scaledComparison.h"
 #include "ownNames.h"
 #include "type_basic/floatingFormat.h"
 #include "util/exactMath.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
 namespace mpr {
 
+static constexpr double kInfinity = std::numeric_limits<double>::infinity();
 static constexpr double kNoNumber = -std::numeric_limits<double>::quiet_NaN(); // the NaN that `subtract` gives
 
 static bool areDoubles(Element const& aFirst, Element const& aSecond)
@@ -43,6 +46,22 @@ static bool facesFinerSpacing(Element const& aValue, int aErrorSign)
     int exponent = 0;
     return magnitude >= smallest && fxpFrexp(magnitude, &exponent) == 0.5 && (value > 0.0) == (aErrorSign > 0);
 }
+
+/// Whether the type's slope or bias is a rounded decimal. Only such constants make noise at an infinite value.
+static bool hasDecimals(fxpDataTypeProp const& aType)
+{
+    return !isBinaryPoint(aType) && scalingNoise(aType, kInfinity) != 0.0;
+}
+
+/// Returns the error that an element may have because its double, or a constant of its type, is a rounded decimal.
+static double noiseOf(Element const& aElement)
+{
+    const double number = toDouble(aElement);
+    return isDoubleMode(aElement.type) ? roundingNoise(number, number) : scalingNoise(aElement.type, number);
+}
+
+/// Returns the weight of the least significant bit, which a half, single or double doesn't have.
+static double stepOf(fxpDataTypeProp const& aType) { return isTrueFloat(aType) ? kInfinity : totalSlope(aType); }
 
 NumericErrorCalculator::NumericErrorCalculator(Element const& aValue, Element const& aReference)
     : fValue(aValue), fReference(aReference),
@@ -101,7 +120,28 @@ int NumericErrorCalculator::compareError(double aTolerance, Unit aUnit) const
     // Against an infinite or NaN bound all finite errors compare alike, so 0 stands in for the error. An infinite
     // tolerance times a reference of zero is a NaN bound.
     if (!std::isfinite(aTolerance)) return compareDoubles(0.0, aTolerance * unit.value.sign());
-    return compare(std::get<ExactValue>(fError), multiply(exactFloat(aTolerance), unit));
+    ExactValue const& error = std::get<ExactValue>(fError);
+    const ExactValue bound = multiply(exactFloat(aTolerance), unit);
+    if (!hasDecimals(fValue.type) && !hasDecimals(fReference.type)) return compare(error, bound);
+    return compareWithNoise(error, bound, noiseOfDecimals(aTolerance, aUnit),
+                            std::min(stepOf(fValue.type), stepOf(fReference.type)));
+}
+
+/// Returns how far rounded decimals can shift the error and its bound against each other.
+double NumericErrorCalculator::noiseOfDecimals(double aTolerance, Unit aUnit) const
+{
+    fxpDataTypeProp const &value = fValue.type, &reference = fReference.type;
+    const double error = getError();
+    // The noise of the bound. It matters only where the bound is about as large as the error.
+    double noise = roundingNoise(aTolerance, error) + roundingNoise(value.slopeAdjustmentFactor, error);
+    if (aUnit == Unit::reference) noise += std::abs(aTolerance) * noiseOf(fReference);
+
+    const bool shareSlope = value.slopeAdjustmentFactor == reference.slopeAdjustmentFactor && !isTrueFloat(value) &&
+                            !isTrueFloat(reference);
+    if (!shareSlope) return noise + noiseOf(fValue) + noiseOf(fReference);
+    // A common slope adjustment is applied only to the distance of the stored integers, and a common bias cancels out.
+    if (value.bias == reference.bias) return noise;
+    return noise + scalingNoise(value, error + reference.bias) + scalingNoise(reference, reference.bias);
 }
 
 } // namespace mpr

@@ -7,6 +7,9 @@ namespace mpr {
 /// How far a value lies from its reference. The error is value minus reference. Two doubles are measured in double
 /// arithmetic, every other pair exactly.
 ///
+/// A decimal slope or bias is a rounded double: 200 steps of 0.1 are a little more than 20. The error contains such
+/// rounding errors, but an error that lies beyond its bound only because of them counts as equal to the bound.
+///
 /// The calculator borrows the data and the types of both elements. Comparisons return the codes of `mpr::compare`.
 class NumericErrorCalculator {
 public:
@@ -41,6 +44,7 @@ private:
 
     ExactValue sizeOf(Unit aUnit) const;
     int compareError(double aTolerance, Unit aUnit) const;
+    double noiseOfDecimals(double aTolerance, Unit aUnit) const;
 
     Element fValue, fReference;
     Difference fError; ///< a double if both elements are doubles, or if one is not finite

@@ -273,6 +273,7 @@ TEST(DataValueQueries, FindIntegers)
         {"6 as a scaled double", scaledDouble(3.0, 1), true, true},
         {"a half that a double rounds away", valueOf(s(64, 0, 1.5), (Int128{1} << 52) + 1), false, false},
         {"odd and long", valueOf(s(128), large + 1), true, false},
+        {"odd by its bias, and long", valueOf(s(128, 0, 1.0, 3.0), large + 2), true, false},
         {"even and long", valueOf(s(128), large + 2), true, true},
         {"long, with a half", valueOf(s(128, -1), large + 1), false, false},
         {"beyond 128 bits", valueOf(s(128, 5), large + 1), true, true},
@@ -337,4 +338,33 @@ TEST(DataValueQueries, FindPowersOfTwo)
     MathControl saturating = MathControl::createFullPrecisionFloorSatMathControl();
     EXPECT_FALSE(valueOf(s(2), -2).isNegativeOne(saturating, nullptr));
     EXPECT_TRUE(valueOf(s(1), -1).isNegativeOne(saturating, nullptr));
+}
+
+// A double reads the 100.00 of such a sensor as 100.00000000000006, so plain integers tell what is meant.
+TEST(DataValueQueries, FindIntegersAndPowersUnderDecimalScalings)
+{
+    struct Hundredths {
+        int slope, bias;
+    };
+    for (auto const& [slope, bias] : {Hundredths{1, -27315}, {1, 27315}, {10, 0}, {10, -4000}, {5, 1234}, {160, 0}})
+        for (const int length : {16, 40, 128})
+            for (int hundredths = -2100; hundredths <= 5400; ++hundredths) {
+                if ((hundredths - bias) % slope != 0) continue;
+                const DataValue value =
+                    valueOf(DataType::fixptT(true, length, slope / 100.0, bias / 100.0), (hundredths - bias) / slope);
+                SCOPED_TRACE(hundredths);
+                const bool isWhole = hundredths % 100 == 0;
+                ASSERT_EQ(value.fitsIn(s(32), nullptr), isWhole);
+                if (isWhole || bias % 100 == 0) { // a fraction under a fractional bias may throw
+                    ASSERT_EQ(value.isInteger(), isWhole);
+                    ASSERT_EQ(value.isEvenInteger(), hundredths % 200 == 0);
+                }
+                int log2 = -2;
+                while (25 << (log2 + 2) < hundredths) ++log2;
+                const bool isPower = 25 << (log2 + 2) == hundredths;
+                ASSERT_EQ(value.isPower2(nullptr), isPower);
+                if (isPower) {
+                    ASSERT_EQ(value.log2Value(nullptr), log2);
+                }
+            }
 }

@@ -80,7 +80,7 @@ TEST(NumericErrorCalculator, ComparesTheErrorWithEachKindOfBound)
     constexpr auto absolute = &Calculator::compareErrorWithAbsoluteTolerance,
                    relative = &Calculator::compareErrorWithRelativeTolerance,
                    bits = &Calculator::compareErrorWithBitTolerance;
-    const fxpDataTypeProp unscaled = scaledDouble(s(16));
+    const fxpDataTypeProp unscaled = scaledDouble(s(16)), tenths = s(64, -4, 1.6);
     const struct {
         Scalars value, reference;
         int (Calculator::*compare)(double) const;
@@ -98,6 +98,11 @@ TEST(NumericErrorCalculator, ComparesTheErrorWithEachKindOfBound)
         {{s(8), 11}, 10.0, relative, 0.1, -1},
         {11.0, 10.0, relative, 0.1, 0},
         {-10.0, -8.0, relative, -0.25, 0},
+        // The double of 0.1 is rounded, but the distance of two long words is still known to a fraction of a step.
+        {{tenths, 0x1p52}, {tenths, 0x1p52 - 1}, absolute, 0.1, 0},
+        {{tenths, 0x1p52}, {tenths, 0x1p52 - 1}, absolute, 0.09, 1},
+        {{tenths, 0x1p52}, {s(64, -4, 1.6, -40.0), 0x1p52 + 399}, absolute, 0.1, 0},
+        {{tenths, 0x1p52}, {s(64, -4, 1.6, -40.0), 0x1p52 + 399}, absolute, 0.09, 1},
         // Without a finite error, the tolerance doesn't count.
         {1e308, -1e308, absolute, kInf, 1},
         {{unscaled, 1e308}, -1e308, absolute, kInf, -1},

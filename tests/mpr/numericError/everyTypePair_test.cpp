@@ -84,6 +84,33 @@ Status statusOfMiss(Sample const& aValue, double aErrorInEps)
     return aValue.value == 0 ? Status::Underflow : Status::PrecisionLoss;
 }
 
+/// Whether the slope or the bias is a decimal, which a double rounds.
+bool isDecimal(fxpDataTypeProp const& aType)
+{
+    return aType.slopeAdjustmentFactor != float(aType.slopeAdjustmentFactor) || aType.bias != float(aType.bias);
+}
+
+/// Gives the diagnostic and the range check one tolerance: the absolute (0), the relative (1) or the one in bits (2).
+void expectStatus(Scalars const& aValue, Scalars const& aReference, std::size_t aKind, double aTolerance,
+                  Status aExpected)
+{
+    std::array<Tolerance, 3> given;
+    given[aKind] = aTolerance;
+    const ConversionDiagnosticResult result =
+        ConversionDiagnosticFactory(given[0], given[1], given[2])
+            .getConversionDiagnosticObj(aValue.data(), aValue.type, aReference.data(), aReference.type, 1, false)
+            ->diagnoseElementAtIndex(0, true);
+    EXPECT_EQ(result.error, mpr::NumericErrorCalculator(aValue[0], aReference[0]).getError());
+    EXPECT_EQ(result.status, aExpected) << "tolerance " << aKind << " of " << aTolerance;
+
+    const auto checker =
+        DesignRangeCheck().makeMinMaxChecker(aReference.data(), aReference.type, aReference.data(), aReference.type,
+                                             aValue.type, false, given[0], given[1], given[2]);
+    EXPECT_EQ(checker->check(aValue.data(), 1), aExpected != Status::WithinTolerance)
+        << "tolerance " << aKind << " of " << aTolerance;
+    for (auto const& violation : checker->diagnostics({1})) EXPECT_EQ(violation.fIsMin, result.error < 0);
+}
+
 /// Tries each tolerance at the double nearest to the error and at its two neighbours. Returns how often the error lay
 /// exactly on the bound.
 int expectPlainResults(Sample const& aValue, Sample const& aReference)
@@ -100,7 +127,7 @@ int expectPlainResults(Sample const& aValue, Sample const& aReference)
     }
     // A long difference is summed 64 bits at a time, which may miss the nearest double by one.
     EXPECT_LE(abs(Fraction(calculator.getError()) - error), timesPowerOfTwo(abs(error), -52));
-    if (error == 0) return 0;
+    if (error == 0 || isDecimal(value.type) || isDecimal(reference.type)) return 0; // decimals blur the bound
 
     const bool isHalved = aValue.isFloatingPowerOfTwo && error.sign() == aValue.value.sign();
     const Fraction units[] = {1, abs(aReference.value), timesPowerOfTwo(aValue.eps, -isHalved)};
@@ -112,22 +139,8 @@ int expectPlainResults(Sample const& aValue, Sample const& aReference)
             const Fraction bound = Fraction(tolerance) * units[kind];
             const bool exceeds = abs(error) > bound;
             ties += abs(error) == bound;
-            std::array<Tolerance, 3> given;
-            given[kind] = tolerance;
-
-            const ConversionDiagnosticResult result =
-                ConversionDiagnosticFactory(given[0], given[1], given[2])
-                    .getConversionDiagnosticObj(value.data(), value.type, reference.data(), reference.type, 1, false)
-                    ->diagnoseElementAtIndex(0, true);
-            EXPECT_EQ(result.error, calculator.getError());
-            EXPECT_EQ(result.status, exceeds ? statusOfMiss(aValue, inEps) : Status::WithinTolerance)
-                << "tolerance " << kind << " of " << tolerance;
-
-            const auto checker =
-                DesignRangeCheck().makeMinMaxChecker(reference.data(), reference.type, reference.data(), reference.type,
-                                                     value.type, false, given[0], given[1], given[2]);
-            EXPECT_EQ(checker->check(value.data(), 1), exceeds) << "tolerance " << kind << " of " << tolerance;
-            for (auto const& violation : checker->diagnostics({1})) EXPECT_EQ(violation.fIsMin, error < 0);
+            expectStatus(value, reference, kind, tolerance,
+                         exceeds ? statusOfMiss(aValue, inEps) : Status::WithinTolerance);
         }
     }
     return ties;
@@ -154,6 +167,57 @@ TEST(EveryTypePair, AgreesWithFractionsOnAndBesideEachTolerance)
             }
     }
     EXPECT_GT(ties, 1000);
+}
+
+/// A type for values in whole hundredths, so that plain integers tell what is meant. As a double, 0.1 is rounded.
+struct Hundredths {
+    fxpDataTypeProp type;
+    int slope, bias;
+
+    int nearest(int aValue) const { return (aValue - bias) / slope * slope + bias; }
+    Scalars scalar(int aValue) const
+    {
+        return {type, isTrueFloat(type) ? aValue / 100.0 : double((aValue - bias) / slope)};
+    }
+};
+
+/// The status of a value that misses its tolerance.
+Status statusOf(Hundredths const& aType, int aValue, int aError)
+{
+    if (isFixedPoint(aType.type) && (aError >= aType.slope || aError < -aType.slope)) return Status::Overflow;
+    return aValue == 0 ? Status::Underflow : Status::PrecisionLoss;
+}
+
+TEST(EveryTypePair, TakesADecimalOnItsToleranceForWithin)
+{
+    std::vector<Hundredths> types = {{kDoubleType, 1, 0}, {kSingleType, 25, 0}, {kHalfType, 25, 0}, {s(16, -2), 25, 0}};
+    for (auto const& [slope, bias] : {std::pair(10, 0), {10, -4000}, {1, -27315}, {7, 0}, {70, 30}, {100, 30}})
+        for (const int length : {16, 64, 150}) {
+            const fxpDataTypeProp type = sensorType(true, length, slope / 100.0, bias / 100.0);
+            types.push_back({type, slope, bias});
+            if (length == 16) types.push_back({scaledDouble(type), slope, bias});
+        }
+
+    for (Hundredths const& type : types)
+        for (Hundredths const& referenceType : types) {
+            if (isBinaryPoint(type.type) && isBinaryPoint(referenceType.type)) continue; // these compare exactly
+            for (const int target : {-3210, 0, 7, 2000})
+                for (const int distance : {-700, -7, 0, 100}) {
+                    const int reference = referenceType.nearest(target), value = type.nearest(reference + distance),
+                              error = value - reference;
+                    const Scalars first = type.scalar(value), second = referenceType.scalar(reference);
+                    SCOPED_TRACE(nameOf(first) + " against " + nameOf(second));
+                    const int units[] = {100, std::abs(reference), isTrueFloat(type.type) ? 0 : type.slope};
+                    for (std::size_t kind = 0; kind < 3; ++kind) {
+                        if (units[kind] == 0) continue;
+                        const double tolerance = std::abs(error) / double(units[kind]);
+                        expectStatus(first, second, kind, tolerance, Status::WithinTolerance);
+                        if (error != 0)
+                            expectStatus(first, second, kind, tolerance * (1 - 1e-9), statusOf(type, value, error));
+                        if (HasFailure()) return;
+                    }
+                }
+        }
 }
 
 } // namespace

@@ -168,8 +168,8 @@ public:
     bool isNaN() const;
     bool isInf() const;
     bool isFinite() const { return !isNaN() && !isInf(); }
-    /// These two may throw `DTBiasNotZero` for a type with a fractional bias when no double holds the value exactly.
-    /// `isEvenInteger` throws for a boolean.
+    /// These two may throw `DTBiasNotZero` for a fraction in a type with a fractional bias, when no double holds the
+    /// value exactly. `isEvenInteger` throws for a boolean.
     bool isInteger() const;
     bool isEvenInteger() const;
     bool isPower2(fxpBlockProperties* aBlock) const;

@@ -59,7 +59,8 @@ class KTVARNEX_API ConversionDiagnosticFactory {
 public:
     /// An error must meet every tolerance that is given. The relative tolerance is multiplied by the magnitude of the
     /// reference. The bit tolerance is multiplied by the weight of the least significant bit of the value, which for a
-    /// floating-point value is the spacing of its type at that value.
+    /// floating-point value is the spacing of its type at that value. A decimal slope or bias is a rounded double, and
+    /// no tolerance is missed by that rounding error alone.
     ConversionDiagnosticFactory(ktboost::optional<double> aAbsoluteTolerance,
                                 ktboost::optional<double> aRelativeTolerance,
                                 ktboost::optional<double> aErrorInBitTolerance);

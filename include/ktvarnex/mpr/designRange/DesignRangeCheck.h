@@ -52,7 +52,8 @@ public:
     /// Compares with the bounds as they are given. A value violates a bound if it lies beyond it by more than any one
     /// of the tolerances, so there is never a violation if all three are empty. The relative tolerance is multiplied by
     /// the magnitude of the bound. The bit tolerance is multiplied by the weight of the least significant bit of the
-    /// data, which for a floating-point value is the spacing of its type at that value.
+    /// data, which for a floating-point value is the spacing of its type at that value. The rounding error of a decimal
+    /// slope or bias is no violation.
     std::unique_ptr<DesignRangeCheckInterface> makeMinMaxChecker(void const* aMin, fxpDataTypeProp const& aMinType,
                                                                  void const* aMax, fxpDataTypeProp const& aMaxType,
                                                                  fxpDataTypeProp const& aDataType, bool aIsComplex,

@@ -8,8 +8,11 @@
 
 namespace VARNEX {
 
-/// Whether the type represents this value exactly. An infinity or a NaN fits single, double and scaled double; it fits
-/// half only if it is given as an element of type half.
+/// Whether the type represents this value exactly. A decimal slope is a rounded double: 200 steps of 0.1 are a little
+/// more than 20, so 20.0 does not fit there. `FXP::DataValue::fitsIn` allows for that rounding error.
+///
+/// An infinity or a NaN fits single, double and scaled double; it fits half only if it is given as an element of type
+/// half.
 KTVARNEX_API bool isValueFitInType(float aValue, fxpDataTypeProp const* aType);
 KTVARNEX_API bool isValueFitInType(double aValue, fxpDataTypeProp const* aType);
 /// The same for the real-world value of an element in the container of `aElementType`. A null element counts as a NaN.
