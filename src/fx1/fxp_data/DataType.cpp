@@ -122,15 +122,20 @@ DataType DataType::scaledDoubleToFixpt() const
     return record;
 }
 
-// The operator || of tribool doesn't short-circuit, so it would ask a floating type for its binary point, which throws.
-// `storable` throws for an unsupported word length.
-tribool DataType::fitsInDouble() const
+/// Throws for any other mode than fixed point. An unsupported word length throws, too, unless a signed type reaches
+/// beyond the format anyway.
+static bool fitsInFormat(DataType const& aType, fxpDataTypeProp const& aFormat)
 {
-    return isTrueFloat() ? true : isFxpBinaryPoint() && formatHolds(kDoubleType, storable(*this));
+    fxpDataTypeProp const& record = aType.getFxpDataTypeProp();
+    const int top = floatingFormat(aFormat).largestExponent + 1;
+    return aType.isFxpBinaryPoint() && !(isSigned(record) && record.fixedExponent + record.wordLength > top) &&
+           formatHolds(aFormat, storable(aType));
 }
+
+tribool DataType::fitsInDouble() const { return isTrueFloat() || fitsInFormat(*this, kDoubleType); }
 tribool DataType::fitsInSingle() const
 {
-    return isTrueFloat() ? !isDoubleMode(fRecord) : isFxpBinaryPoint() && formatHolds(kSingleType, storable(*this));
+    return isTrueFloat() ? !isDoubleMode(fRecord) : fitsInFormat(*this, kSingleType);
 }
 tribool DataType::fitsInHalf() const
 {
