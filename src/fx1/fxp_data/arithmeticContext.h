@@ -12,7 +12,7 @@ namespace FXP {
 inline const MathMode kNearest(FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
 
 /// Returns the shared block for operations under a `MathMode`. Its target has only 128-bit integers, and it reports no
-/// events.
+/// events. Defined in DataValue.cpp, beside the other shared block.
 fxpBlockProperties* getArithmeticContext();
 
 /// Returns the type's record. Throws when a fat value can't hold its stored integer, which must have 1 to 128 bits.

@@ -1,6 +1,5 @@
 #include <ktvarnex/fx1/fxp_util/scalar/bitwise.h>
 
-#include "fx1/fxp_util/scalar/bitRegions.h"
 #include "type_basic/storedBits.h"
 
 /// Sets each 32-bit word that the type occupies to `aCombine(first word, second word)`.
@@ -25,21 +24,4 @@ void fxp_FATPT_BitwiseXorEqual(fxpScalarOversized* aValue, fxpScalarOversized co
 void fxp_FATPT_BitwiseNot(fxpScalarOversized* aOut, fxpScalarOversized const* aValue, fxpDataTypeProp const* aType)
 {
     combineWords(*aOut, *aValue, *aValue, *aType, [](auto aFirst, auto) { return ~aFirst; });
-}
-
-unsigned int fxpGetU32BitRegionOfWords(std::uint32_t const* aWords, fxpDataTypeProp const* aType, unsigned int aIndex)
-{
-    fxpScalarOversized value;
-    std::memcpy(&value, aWords, sizeof value);
-    return value.getU32BitRegion(aType, aIndex);
-}
-
-unsigned int fxpSetU32BitRegionOfWords(std::uint32_t* aWords, fxpDataTypeProp const* aType, unsigned int aValue,
-                                       unsigned int aIndex)
-{
-    fxpScalarOversized value;
-    std::memcpy(&value, aWords, sizeof value);
-    value.setU32BitRegion(aType, aValue, aIndex);
-    std::memcpy(aWords, &value, sizeof value);
-    return value.getU32BitRegion(aType, aIndex);
 }

@@ -11,11 +11,9 @@
 #include "type_basic/floatingFormat.h"
 #include "type_basic/storedBits.h"
 
-#include <ktplatform/typeTable.h>
 #include <ktvarnex/dataTypeUtil/typeOperations.h>
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
 #include <ktvarnex/fx1/fxp_util/scalar/scalarConversions.h>
-#include <ktvarnex/tools/featureSwitches.h>
 #include <ktvarnex/type_basic/dataTypeFunctions.h>
 #include <ktvarnex/type_basic/thinValue.h>
 
@@ -105,26 +103,6 @@ FxpConversionLoss fhpFsoDiagnoseConvertedDataWithOriginal(fxpScalarOversized con
         return FXP_LOSS_NONE;
     if (isOverflow(converted, original)) return FXP_LOSS_OVERFLOW;
     return original.realWorld() != 0.0 && converted.realWorld() == 0.0 ? FXP_LOSS_UNDERFLOW : FXP_LOSS_PRECISION;
-}
-
-bool hearsOfNetScaling(fxpBlockProperties const* aBlock)
-{
-    fxpClientProp const* const client = clientOf(aBlock);
-    TSTypeSys::DataTypeTable const* const table = dataTypeTableOf(client);
-    if (table == nullptr) return false;
-    if (TSFEAT_FxpSharedDiagnosticReport->value() == 0 && client->getDoingParameterInit()) return false;
-    return table->getFixptConstOverflowDiagnostic() != 0 || table->getFixptConstPrecisionLossDiagnostic() != 0 ||
-           table->getFixptConstUnderflowDiagnostic() != 0;
-}
-
-NetScalingConstant examineNetScaling(fxpBlockProperties const* aBlock, fxpScalarOversized const& aQuantized,
-                                     fxpDataTypeProp const& aType, double aIdeal)
-{
-    if (!hearsOfNetScaling(aBlock)) return {};
-    fxpScalarOversized ideal = {};
-    ideal.FltPt = aIdeal;
-    return {fhpFsoDiagnoseConvertedDataWithOriginal(&aQuantized, &aType, &ideal, &kDoubleType),
-            fhpConvertFat2RwvDbl(&aQuantized, &aType), aIdeal};
 }
 
 tssvDiagnosticImpl* fhpFsoDiagnoseAndReportNetScaling(fxpBlockProperties* aBlock, fxpScalarOversized const* aQuantized,

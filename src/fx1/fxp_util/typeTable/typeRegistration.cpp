@@ -198,14 +198,6 @@ void fxpDataTypeAdjustForDblOver(fxpBlockProperties* aBlock, fxpDataTypeProp* aT
                                                          FixPtDataTypeOverrideAppliesTo::NumericTypes);
 }
 
-int fxpDataTypeToBuiltinId(fxpDataTypeProp const* aType)
-{
-    if (isDoubleOrScaledDouble(*aType)) return 0;
-    if (isSingleMode(*aType)) return 1;
-    if (aType->mode > FXP_MODE_BOOLEAN || aType->wordLength > 32) return kNoDataType;
-    return (aType->wordLength <= 8 ? 2 : aType->wordLength <= 16 ? 4 : 6) + !isSigned(*aType);
-}
-
 double fxpDataTypeZero2Dbl(fxpBlockProperties* aBlock, int aId)
 {
     void const* const zero = fxpGetDataTypeStoredZero(aBlock, aId);
