@@ -11,8 +11,6 @@
 
 #include <cmath>
 #include <functional>
-#include <iomanip>
-#include <sstream>
 #include <vector>
 
 static mpr::ExactValue binaryPointValueOf(mpr::Element const& aElement)
@@ -66,18 +64,14 @@ void FixedPointNumber::conj()
 std::string FixedPointNumber::getSIArrayInHex() const
 {
     if (isComplex()) return NumberBody::getSIArrayInHex();
-    const int topDigits = (fElementType.wordLength - 1) % 64 / 4 + 1;
-    const auto topMask = std::uint64_t(lowBits(8 * int(std::min<std::size_t>(fPartSize, 8))));
-    std::vector<std::uint64_t> chunks(getNumChunks());
-    std::ostringstream text;
-    text.imbue(std::locale::classic());
-    text << std::hex << std::setfill('0');
+    const std::size_t fewestDigits = std::size_t(fElementType.wordLength - 1) / 4 + 1;
+    std::string text;
     for (unsigned long index = 0; index < getNumberOfElements(); ++index) {
-        mpr::storedInteger(element(index, kReal)).toChunks(chunks);
-        text << (index == 0 ? "" : "   ") << std::setw(topDigits) << (chunks.back() & topMask);
-        for (auto chunk = chunks.rbegin() + 1; chunk != chunks.rend(); ++chunk) text << std::setw(16) << *chunk;
+        Integer stored = mpr::storedInteger(element(index, kReal));
+        if (stored < 0) stored = stored + (Integer(1) << 8 * std::int64_t(fPartSize));
+        text += (index == 0 ? "" : "   ") + hexDigits(stored, fewestDigits);
     }
-    return text.str();
+    return text;
 }
 
 // Sums

@@ -2,17 +2,27 @@
 
 #include "ownNames.h"
 #include "type_basic/container.h"
-#include "type_basic/containerTypeNames.h"
 
 #include <ktplatform/text.h>
 #include <ktplatform/typeTable.h>
 
 #include <algorithm>
-#include <cinttypes>
+
+/// Returns the host's name for the container of a type. A half lies in an unsigned integer, a word of more than 64 bits
+/// in several "uint64"; an unknown mode counts as boolean.
+static std::string containerTypeName(fxpDataTypeProp const& aType)
+{
+    if (isDoubleOrScaledDouble(aType)) return "double";
+    if (isSingleMode(aType)) return "single";
+    if (!isFixedPoint(aType) && aType.mode != FXP_MODE_HALF) return "logical";
+    const int bits = aType.wordLength;
+    const bool hasSign = isFixedPoint(aType) && isSigned(aType) && bits <= 64;
+    return (hasSign ? "int" : "uint") + std::to_string(8 * containerSize(std::min(bits, 64)));
+}
 
 static std::string containerTypeExpr(std::string const& aText, fxpDataTypeProp const& aType)
 {
-    return getContainerTypeName(aType) + ("(" + aText + ")");
+    return containerTypeName(aType) + "(" + aText + ")";
 }
 
 /// A stored integer of at most 64 bits as a value of its container: "int16(-5)".
@@ -21,19 +31,6 @@ static std::string integerExpr(mpr::Element const& aElement)
     const Int128 stored = mpr::storedInteger(aElement).asShort();
     return containerTypeExpr(stored < 0 ? std::to_string(std::int64_t(stored)) : std::to_string(std::uint64_t(stored)),
                              aElement.type);
-}
-
-/// Lower-case digits without leading zeros.
-static std::string hexDigits(Integer const& aMagnitude)
-{
-    const std::int64_t top = std::max<std::int64_t>(aMagnitude.length() - 1, 0) / 64;
-    std::string digits;
-    for (std::int64_t index = top; index >= 0; --index) {
-        char chunk[17];
-        utSNprintf(chunk, sizeof chunk, "%0*" PRIx64, index == top ? 1 : 16, aMagnitude.magnitudeWord(index));
-        digits += chunk;
-    }
-    return digits;
 }
 
 /// Returns the two arguments of `fi` that give a stored integer. The hexadecimal form, and the integer of a half-mode

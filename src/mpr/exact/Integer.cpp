@@ -3,9 +3,12 @@
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
 
+#include <ktplatform/text.h>
+
 #include <boost/multiprecision/cpp_int.hpp>
 
 #include <algorithm>
+#include <cinttypes>
 #include <functional>
 #include <iterator>
 #include <utility>
@@ -121,4 +124,15 @@ Integer operator>>(Integer const& aValue, std::int64_t aCount)
 {
     return aValue.fLong ? Integer::of({aValue.asLong().fValue >> aCount})
                         : aValue.fLow >> std::min<std::int64_t>(aCount, 127);
+}
+
+std::string hexDigits(Integer const& aValue, std::size_t aFewest)
+{
+    std::string digits;
+    for (std::int64_t word = (aValue.length() - 1) / 64; word >= 0; --word) {
+        char chunk[17];
+        utSNprintf(chunk, sizeof chunk, "%0*" PRIx64, digits.empty() ? 1 : 16, aValue.magnitudeWord(word));
+        digits += chunk;
+    }
+    return std::string(aFewest - std::min(aFewest, digits.size()), '0') + digits;
 }

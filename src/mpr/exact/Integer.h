@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <string>
 
 /// A signed integer of unlimited length. A value that fits 128 bits is held in a machine integer; a longer one is
 /// immutable and shared, so copies are cheap. It has the operators of a machine integer, with a right shift that rounds
@@ -108,3 +109,6 @@ private:
     Int128 fLow;
     std::shared_ptr<Long const> fLong; ///< null if `fLow` is the value; `kUnsigned` if `fLow`, read as unsigned, is
 };
+
+/// Returns the magnitude in lower-case hexadecimal digits, with leading zeros if it has fewer than `aFewest`.
+std::string hexDigits(Integer const& aValue, std::size_t aFewest = 1);

@@ -1,4 +1,4 @@
-#include "number/wholeArrays.h"
+#include "number/arrayOperations.h"
 
 namespace numberTests {
 namespace {
