@@ -16,6 +16,7 @@
 #include <ktvarnex/fx1/fxp_util/scalar/scalarConversions.h>
 #include <ktvarnex/type_basic/thinValue.h>
 
+#include <algorithm>
 #include <cmath>
 
 namespace FXP {
@@ -87,8 +88,20 @@ bool fixedFits(DataStorage const& aValue, fxpDataTypeProp const& aInType, fxpDat
 {
     if (sameSlopeAndBias(aInType, aOutType)) return isStoredIn(aValue, aInType, aOutType);
     if (!hasValidScaling(aInType) || !hasValidScaling(aOutType)) return false;
+
+    // A binary word that is finer than the rounding errors has a value beside every decimal. It holds only those
+    // decimals that need no bits so low: 7.5, but not 7.1.
+    fxpDataTypeProp outType = aOutType;
+    const double noise = mpr::scalingNoise(aInType, fhpConvertFat2RwvDbl(&aValue, &aInType));
+    if (noise != 0.0 && isFixedPoint(aOutType) && isBinaryPoint(aOutType)) {
+        constexpr int kMargin = 6; // so few other decimals lie that close to a multiple of the new unit
+        const int unused = std::clamp(std::ilogb(noise) + kMargin - aOutType.fixedExponent, 0,
+                                      storedLength(aOutType) - isSigned(aOutType) - 1);
+        outType.wordLength -= unused;
+        outType.fixedExponent += unused;
+    }
     return mpr::compareScaled(storedInteger(aValue, aInType), aInType,
-                              mpr::nearestStored(exactValue(aValue, aInType), aOutType), aOutType) == 0;
+                              mpr::nearestStored(exactValue(aValue, aInType), outType), outType) == 0;
 }
 
 /// Whether an operation succeeded. Discards its diagnostic if it didn't.

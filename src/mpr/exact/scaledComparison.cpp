@@ -26,15 +26,33 @@ double scalingNoise(fxpDataTypeProp const& aType, double aNumber)
     return roundingNoise(aType.slopeAdjustmentFactor, aNumber - aType.bias) + roundingNoise(aType.bias, aType.bias);
 }
 
-/// `aNoise` is the sum of the errors of both values, and `aUnit` the smaller of their slopes.
+/// Returns that error for a real-world value of a floating type. A single or a half is too short to tell whether it was
+/// rounded, so it counts as all numbers that round to it. A scaled double is rounded before its bias is added.
+static double floatingNoise(double aNumber, fxpDataTypeProp const& aType)
+{
+    if (isScaledDouble(aType)) return (std::abs(aNumber) + std::abs(aNumber - aType.bias)) * 0x1p-51;
+    if (isDoubleMode(aType)) return roundingNoise(aNumber, aNumber);
+    FloatingFormat const& format = floatingFormat(aType);
+    return std::ldexp(1.0, std::ilogb(std::max(std::abs(aNumber), format.smallestNormal)) - format.mantissaBits);
+}
+
+/// Returns the errors of such a value and of an equal one under a type's slope and bias. Beside exact constants, the
+/// floating-point number is exact, too.
+static double noiseBeside(double aNumber, fxpDataTypeProp const& aNumberType, fxpDataTypeProp const& aType)
+{
+    const double noise = scalingNoise(aType, aNumber);
+    return noise == 0.0 ? 0.0 : noise + floatingNoise(aNumber, aNumberType);
+}
+
+/// The most by which equal values may differ, with the arguments of `compareWithNoise`.
+static double allowance(double aNoise, double aUnit) { return std::min(aNoise, aUnit / 4); }
+
 int compareWithNoise(ExactValue const& aFirst, ExactValue const& aSecond, double aNoise, double aUnit)
 {
-    constexpr double kTinyPart = 0.25;
     const int order = compare(aFirst, aSecond);
     if (order == 0 || aNoise == 0.0) return order;
     // The allowance is added to one value. Their difference could have as many bits as their exponents are apart.
-    const ExactValue allowance = exactFloat(order * std::min(aNoise, aUnit * kTinyPart));
-    return compare(aFirst, add(aSecond, allowance)) == order ? order : 0;
+    return compare(aFirst, add(aSecond, exactFloat(order * allowance(aNoise, aUnit)))) == order ? order : 0;
 }
 
 /// A real-world value as a double, and the most by which it can miss the value that was meant. Most values lie further
@@ -45,26 +63,38 @@ struct Approximation {
           error((std::abs(value) + 2.0 * std::abs(aType.bias)) * 0x1p-49 + std::numeric_limits<double>::min())
     {
     }
+    Approximation(double aValue, double aNoise) : value(aValue), error(std::abs(aValue) * 0x1p-49 + aNoise) {}
+
     double value, error;
 };
 
 int compareScaled(Integer const& aFirst, fxpDataTypeProp const& aFirstType, Integer const& aSecond,
-                  fxpDataTypeProp const& aSecondType)
+                  fxpDataTypeProp const& aSecondType, Unit aUnit)
 {
     const Approximation first(aFirst, aFirstType), second(aSecond, aSecondType);
     const double error = first.error + second.error;
     if (first.value - second.value > error) return 1;
     if (second.value - first.value > error) return -1;
-    return compareWithNoise(scale(aFirst, aFirstType), scale(aSecond, aSecondType),
-                            scalingNoise(aFirstType, first.value) + scalingNoise(aSecondType, second.value),
-                            std::min(totalSlope(aFirstType), totalSlope(aSecondType)));
+    const auto [finer, coarser] = std::minmax({totalSlope(aFirstType), totalSlope(aSecondType)});
+    const double noise = scalingNoise(aFirstType, first.value) + scalingNoise(aSecondType, second.value);
+    return compareWithNoise(scale(aFirst, aFirstType), scale(aSecond, aSecondType), noise,
+                            aUnit == Unit::finer ? finer : coarser);
 }
 
 int compareScaled(Integer const& aStored, fxpDataTypeProp const& aType, double aNumber)
 {
-    const double noise = scalingNoise(aType, aNumber);
-    return compareWithNoise(scale(aStored, aType), exactFloat(aNumber),
-                            noise == 0.0 ? 0.0 : noise + roundingNoise(aNumber, aNumber), totalSlope(aType));
+    return compareWithFloating(aStored, aType, aNumber, kDoubleType);
+}
+
+int compareWithFloating(Integer const& aStored, fxpDataTypeProp const& aType, double aNumber,
+                        fxpDataTypeProp const& aNumberType)
+{
+    const Approximation value(aStored, aType), number(aNumber, floatingNoise(aNumber, aNumberType));
+    const double error = value.error + number.error;
+    if (value.value - aNumber > error) return 1;
+    if (aNumber - value.value > error) return -1;
+    return compareWithNoise(scale(aStored, aType), exactFloat(aNumber), noiseBeside(aNumber, aNumberType, aType),
+                            totalSlope(aType));
 }
 
 int signOfScaled(Integer const& aStored, fxpDataTypeProp const& aType)
@@ -81,18 +111,50 @@ int signOfScaled(Integer const& aStored, fxpDataTypeProp const& aType)
                             scalingNoise(aType, number.value), totalSlope(aType));
 }
 
-Int128 floorScaled(Integer const& aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo)
+/// Adds the most that rounding errors may have taken from a value, with the arguments of `compareWithNoise`.
+static ExactValue raise(ExactValue const& aValue, double aNoise, double aUnit)
 {
-    const Approximation number(aStored, aFrom), bias(0, aTo);
-    const double slope = totalSlope(aTo), steps = (number.value - bias.value) / slope, whole = std::floor(steps);
-    const double error = (number.error + bias.error) / slope + std::abs(steps) * 0x1p-49;
+    return aNoise == 0.0 ? aValue : add(aValue, exactFloat(allowance(aNoise, aUnit)));
+}
+
+/// Returns the floor in the grid of a type. `aExactValue()` is asked for if a double can't decide.
+template <class ExactValueOf>
+static Int128 floorOf(Approximation const& aNumber, fxpDataTypeProp const& aTo, ExactValueOf const& aExactValue)
+{
+    const Approximation bias(0, aTo);
+    const double slope = totalSlope(aTo), steps = (aNumber.value - bias.value) / slope, whole = std::floor(steps);
+    const double error = (aNumber.error + bias.error) / slope + std::abs(steps) * 0x1p-49;
     if (steps - whole > error && whole + 1.0 - steps > error)
         return fit(Int128(std::int64_t(whole)), aTo, FXP_OVERFLOW_SATURATE).value;
 
-    // So close to a value of the type, exact arithmetic has to decide.
-    const Integer nearest = nearestStored(scale(aStored, aFrom), aTo);
-    const bool isAbove = compareScaled(aStored, aFrom, nearest, aTo) < 0;
+    const ExactValue value = aExactValue();
+    const Integer nearest = error < 0.5 ? Integer(std::int64_t(std::round(steps))) : nearestStored(value, aTo);
+    const bool isAbove = compare(scale(nearest, aTo), value) > 0;
     return fit(nearest - Int128(isAbove), aTo, FXP_OVERFLOW_SATURATE).value.lowBits128();
+}
+
+Int128 floorScaled(Integer const& aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo)
+{
+    const Approximation number(aStored, aFrom);
+    return floorOf(number, aTo, [&] {
+        return raise(scale(aStored, aFrom), scalingNoise(aFrom, number.value) + scalingNoise(aTo, number.value),
+                     std::max(totalSlope(aFrom), totalSlope(aTo)));
+    });
+}
+
+Int128 floorOfFloating(double aNumber, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo)
+{
+    return floorOf(Approximation(aNumber, floatingNoise(aNumber, aFrom)), aTo,
+                   [&] { return raise(exactFloat(aNumber), noiseBeside(aNumber, aFrom, aTo), totalSlope(aTo)); });
+}
+
+double floorScaledToDouble(Integer const& aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo)
+{
+    const double number = Approximation(aStored, aFrom).value;
+    if (isBinaryPoint(aFrom) && aStored.length() <= kDoubleFormat.mantissaBits) return number;
+    const ExactValue value = raise(scale(aStored, aFrom), noiseBeside(number, aTo, aFrom), totalSlope(aFrom));
+    const std::int64_t excess = std::max<std::int64_t>(value.value.length() - kDoubleFormat.mantissaBits, 0);
+    return toDouble(value.value >> excess, value.type.fixedExponent + excess);
 }
 
 } // namespace mpr

@@ -5,24 +5,40 @@
 /// Comparison of values whose slopes or biases may be decimal numbers.
 ///
 /// A double can't hold a decimal such as 0.1 exactly, so stored 200 under the slope 0.1 is not exactly 20. Two values
-/// count as equal when the rounding error of such constants explains their difference, and the difference is also far
-/// smaller than one least significant bit. Constants of at most 40 significant bits are taken as exact, so values under
-/// binary slopes and biases compare exactly.
+/// count as equal when the rounding error of such constants explains their difference, and the difference is also at
+/// most a quarter of one least significant bit. Constants of at most 40 significant bits are taken as exact, so values
+/// under binary slopes and biases compare exactly.
 namespace mpr {
+
+/// Whose least significant bit limits the difference between equal values of two types. With that of the finer type,
+/// neighbouring values always differ. A search in a table doesn't need this: with that of the coarser type, it also
+/// recognises a breakpoint when one type is finer than the rounding errors.
+enum class Unit { finer, coarser };
 
 // The types of these stored integers are fixed point or boolean, with finite slopes and biases.
 
 /// Compares two real-world values: 1, 0 or -1.
 int compareScaled(Integer const& aFirst, fxpDataTypeProp const& aFirstType, Integer const& aSecond,
-                  fxpDataTypeProp const& aSecondType);
+                  fxpDataTypeProp const& aSecondType, Unit aUnit = Unit::finer);
 /// Compares a real-world value with a finite double, which may be a rounded decimal too if the type's constants are.
 int compareScaled(Integer const& aStored, fxpDataTypeProp const& aType, double aNumber);
+/// The same with the real-world value of a floating type, which may be rounded to a single or a half.
+int compareWithFloating(Integer const& aStored, fxpDataTypeProp const& aType, double aNumber,
+                        fxpDataTypeProp const& aNumberType);
 /// Compares a real-world value with zero. In a long word with a bias, none may be zero exactly. There the value to
 /// which 0 is quantized counts as zero if a double can't tell it from 0.
 int signOfScaled(Integer const& aStored, fxpDataTypeProp const& aType);
-/// Returns the stored integer of the greatest value of `aTo` that is not above the given one, limited to the type's
-/// range, of at most 128 bits. A cast would round its constants, and could miss a value that both types hold.
+
+// A search compares a value with many values of another type. It can compare this one instead: the greatest value of
+// that type which the given one reaches, that is, to which it is greater or equal. A cast would round its constants,
+// and could miss a value that both types hold.
+
+/// Returns a stored integer, limited to the type's range, of at most 128 bits.
 Int128 floorScaled(Integer const& aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo);
+/// The same for the real-world value of a floating type.
+Int128 floorOfFloating(double aNumber, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo);
+/// Returns a real-world value for a floating `aTo`. It can be any double, whatever the precision of `aTo` is.
+double floorScaledToDouble(Integer const& aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo);
 
 // The steps of these comparisons, for values that are not stored integers, such as a difference.
 

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <vector>
 
 namespace {
 
@@ -40,6 +41,42 @@ TEST(CompareScaled, OrdersDecimalValuesAsTheyAreMeant)
             }
         }
     }
+}
+
+TEST(CompareScaled, RecognisesADecimalInALongWord)
+{
+    const fxpDataTypeProp tenths = Hundredths{10, 0}.type(16);
+    for (const mpr::Unit unit : {mpr::Unit::finer, mpr::Unit::coarser})
+        // Beyond 40 fraction bits the finer unit is less than the rounding error of the slope.
+        for (const int fractionBits :
+             unit == mpr::Unit::finer ? std::vector{20, 28, 32, 40} : std::vector{28, 40, 48, 56})
+            for (const int number : {-100, -5, 5, 100}) {
+                const fxpDataTypeProp binary = makeFixedPoint(true, 64, -fractionBits);
+                const Integer same = Integer(number) << fractionBits;
+                for (const int tenth : {-1, 0, 1})
+                    EXPECT_EQ(mpr::compareScaled(10 * number + tenth, tenths, same, binary, unit), tenth)
+                        << number << " with " << fractionBits << " fraction bits";
+                if (unit == mpr::Unit::coarser) {
+                    EXPECT_EQ(mpr::floorScaled(same, binary, tenths), 10 * number) << fractionBits;
+                    continue;
+                }
+                for (const int step : {-1, 1})
+                    EXPECT_EQ(mpr::compareScaled(same + step, binary, 10 * number, tenths), step) << fractionBits;
+            }
+}
+
+TEST(CompareScaled, TakesAFloatingPointNumberForTheDecimalItWasRoundedFrom)
+{
+    for (Hundredths const& sensor : kSensors)
+        for (int stored = -2000; stored <= 2000; ++stored)
+            for (const int step : {-1, 0, 1}) {
+                const double number = double(sensor.valueOf(stored + step)) / 100.0;
+                EXPECT_EQ(mpr::compareScaled(stored, sensor.type(32), number), -step) << number;
+                EXPECT_EQ(mpr::compareWithFloating(stored, sensor.type(32), float(number), kSingleType), -step)
+                    << number;
+            }
+    // A binary value is not rounded, so it equals only itself.
+    EXPECT_EQ(mpr::compareWithFloating(101, makeFixedPoint(true, 16, -4), 6.3F, kSingleType), 1);
 }
 
 TEST(FloorScaled, FindsTheValueOfAnotherTypeBelow)

@@ -9,6 +9,8 @@
 #include <ktvarnex/type_basic/thinValue.h>
 
 #include <algorithm>
+#include <cmath>
+#include <numeric>
 
 namespace lookup {
 
@@ -44,8 +46,10 @@ fxpScalarOversized readAs(void const* aThin, fxpDataTypeProp const& aReadType, f
 
 Breakpoints::Breakpoints(void const* aData, std::uint64_t aStride, std::uint64_t aLast,
                          fxpDataTypeProp const& aReadType, fxpDataTypeProp const& aType, fxpDataTypeProp const& aInType)
-    : last(aLast), differFromInput(differInSlopeOrBias(aInType, aType)), fData(static_cast<char const*>(aData)),
-      fStride(aStride), fReadType(aReadType), fType(aType), fInType(aInType)
+    : last(aLast), differFromInput(differInSlopeOrBias(aInType, aType)),
+      mixesFloating(mixesFloatingAndScaled(aInType, aType)), fData(static_cast<char const*>(aData)), fStride(aStride),
+      fReadType(aReadType), fType(aType), fInType(aInType), fHasInputType(sameType(aInType, aType)),
+      fIsOwnKey(fHasInputType || needsCast() || (isTrueFloat(aInType) && isTrueFloat(aType)))
 {
     first = read(0);
 }
@@ -76,19 +80,31 @@ double Breakpoints::real(std::uint64_t aIndex) const
     return fhpConvertFat2RwvDbl(&point, &type());
 }
 
-int Breakpoints::compare(fxpScalarOversized const& aInput, std::uint64_t aIndex) const
+int Breakpoints::compare(fxpScalarOversized const& aInput, fxpScalarOversized const& aPoint,
+                         fxpDataTypeProp const& aType) const
 {
-    const fxpScalarOversized point = (*this)[aIndex];
-    return fxp_FAT_ValueCompareAnyDT(&aInput, &fInType, &point, &type());
+    if (fHasInputType && &aType == &fType && !isScaledDouble(fType))
+        return fxp_FAT_ValueCompareSameDT(&aInput, &aPoint, &fType);
+    return fxp_FAT_ValueCompareAnyDT(&aInput, &fInType, &aPoint, &aType, mpr::Unit::coarser);
 }
 
 int Breakpoints::compareWithMiddle(fxpScalarOversized const& aInput, fxpScalarOversized const& aLow,
                                    fxpScalarOversized const& aHigh, fxpDataTypeProp aType) const
 {
+    if (isFloating(aType)) {
+        fxpScalarOversized middle = {};
+        middle.FltPt = std::midpoint(aLow.FltPt, aHigh.FltPt);
+        return compare(aInput, middle, aType);
+    }
     // The middle is the sum of the two stored integers, in half their unit.
     const Integer middle = storedInteger(aLow, aType) + storedInteger(aHigh, aType);
     --aType.fixedExponent;
-    return mpr::compareScaled(storedInteger(aInput, fInType), fInType, middle, aType);
+    if (isFloating(fInType)) {
+        const double number = fhpConvertFat2RwvDbl(&aInput, &fInType);
+        if (!std::isfinite(number)) return number < 0.0 ? -1 : 1;
+        return -mpr::compareWithFloating(middle, aType, number, fInType);
+    }
+    return mpr::compareScaled(storedInteger(aInput, fInType), fInType, middle, aType, mpr::Unit::coarser);
 }
 
 bool Breakpoints::isBelow(fxpScalarOversized const& aKey, std::uint64_t aIndex) const
@@ -97,11 +113,21 @@ bool Breakpoints::isBelow(fxpScalarOversized const& aKey, std::uint64_t aIndex) 
     return fxp_FAT_ValueCompareSameDT(&aKey, &point, &fType) < 0;
 }
 
-fxpScalarOversized Breakpoints::floorOf(fxpScalarOversized const& aInput) const
+fxpScalarOversized Breakpoints::makeKey(fxpScalarOversized const& aInput) const
 {
-    fxpScalarOversized value;
-    storeBits(value, fType, Uint128(mpr::floorScaled(storedInteger(aInput, fInType), fInType, fType)));
-    return value;
+    const bool isFixed = hasExactValues(fInType);
+    const Integer stored = isFixed ? storedInteger(aInput, fInType) : Integer();
+    const double number = isFixed ? 0.0 : fhpConvertFat2RwvDbl(&aInput, &fInType);
+    fxpScalarOversized key = {};
+    if (isFloating(fType)) {
+        key.FltPt = isFixed ? mpr::floorScaledToDouble(stored, fInType, fType) : number;
+        if (isScaledDouble(fType)) key.FltPt = (key.FltPt - fType.bias) / totalSlope(fType);
+    } else {
+        const Int128 floor =
+            isFixed ? mpr::floorScaled(stored, fInType, fType) : mpr::floorOfFloating(number, fInType, fType);
+        storeBits(key, fType, Uint128(floor));
+    }
+    return key;
 }
 
 fxpScalarOversized Breakpoints::offset(std::uint64_t aIndex) const

@@ -8,7 +8,6 @@
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
 #include "util/diagnosticResults.h"
 
-#include <ktvarnex/fx1/fxp_util/scalar/comparison.h>
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
 #include <ktvarnex/fx1/fxp_util/scalar/scalarSums.h>
 #include <ktvarnex/fx1/fxp_util/scalar/unitValues.h>
@@ -83,13 +82,8 @@ bool GeneralPrelookup::write(PrelookupElement const& aElement, std::uint64_t aIn
 
 bool GeneralPrelookup::locate(PrelookupElement const& aElement, Position& aPosition, std::uint64_t& aIndex)
 {
-    int order = 0;
-    if (!goesOn(fRequest.block, fxp_FAT_ValueCompareDiffDT(fRequest.block, &fInput, &fInType, &fBreakpoints.first,
-                                                           &fBreakpointType, &order, int(fRequest.choices.rounding),
-                                                           int(fRequest.choices.overflow), true)))
-        return false;
     aPosition = Position::belowFirst;
-    if (order == -1) return true;
+    if (fBreakpoints.compare(fInput, fBreakpoints.first, fBreakpointType) == -1) return true;
     return fRequest.search == kSearchEven ? locateEvenly(aPosition, aIndex)
                                           : locateAmongPoints(aElement, aPosition, aIndex);
 }
@@ -97,7 +91,7 @@ bool GeneralPrelookup::locate(PrelookupElement const& aElement, Position& aPosit
 /// An input beyond the range of the breakpoints' type is expected, so its saturation makes no message.
 bool GeneralPrelookup::castInput(fxpScalarOversized& aKey)
 {
-    aKey = fBreakpoints.differFromInput ? fBreakpoints.floorOf(fInput) : fInput;
+    aKey = fInput;
     if (fHasSameTypes || fBreakpoints.differFromInput) return true;
     const SilencedReport silenced(fRequest.block, FXP_OVERFLOW_SATURATE);
     return cast(fToBreakpointType, fRequest.block, aKey, fBreakpointType, fInType, FXP_ROUND_FLOOR,
@@ -109,9 +103,16 @@ bool GeneralPrelookup::locateAmongPoints(PrelookupElement const& aElement, Posit
     const std::uint64_t last = fRequest.last;
     aPosition = Position::beyondLast;
     if (isFloating(fInType) && std::isnan(fInput.FltPt)) return true;
-    fxpScalarOversized key;
-    if (!castInput(key)) return false;
-    if (last == 0 || !fBreakpoints.isBelow(key, last)) return locateAtEnd(aPosition);
+    fxpScalarOversized key = fBreakpoints.keyOf(fInput);
+    const bool needsCast = fBreakpoints.needsCast();
+    const auto isBelowLast = [&] { return last > 0 && fBreakpoints.isBelow(key, last); };
+    if (needsCast || !isBelowLast()) {
+        // An input beyond the type of the breakpoints counts as a saturation in the log, even if its key is no cast.
+        fxpScalarOversized cast;
+        if (!castInput(cast)) return false;
+        if (needsCast) key = cast;
+        if (!needsCast || !isBelowLast()) return locateAtEnd(aPosition);
+    }
 
     aPosition = Position::inside;
     aIndex = last / 2;
@@ -122,7 +123,6 @@ bool GeneralPrelookup::locateAmongPoints(PrelookupElement const& aElement, Posit
             return false;
         aIndex = std::min(std::uint64_t(loadBits(previous)), last - 1);
     }
-    if (fBreakpoints.comparesUncast()) key = fInput;
     const auto isBelow = [&](std::uint64_t aProbe) { return fBreakpoints.isBelow(key, aProbe); };
     if (fRequest.search == kSearchLinear) aIndex = linearSearch(last, aIndex, isBelow);
     if (fRequest.search == kSearchBinary) aIndex = binarySearch(last, aIndex, isBelow);
@@ -146,8 +146,9 @@ bool GeneralPrelookup::locateAtEnd(Position& aPosition)
         // input has to be compared too.
         const bool mayHaveSaturated = holdsStoredInteger(fBreakpointType) &&
                                       storedInteger(end, fBreakpointType) == mpr::maxStored<Integer>(fBreakpointType);
-        isAtLast = fxp_FAT_ValueCompareSameDT(&key, &end, &fBreakpointType) == 0 &&
-                   !(mayHaveSaturated && isAbove(fRequest.last));
+        isAtLast = (fxp_FAT_ValueCompareSameDT(&key, &end, &fBreakpointType) == 0 &&
+                    !(mayHaveSaturated && isAbove(fRequest.last))) ||
+                   (fBreakpoints.mixesFloating && fBreakpoints.compare(fInput, fRequest.last) == 0);
     }
     aPosition = isAtLast ? Position::atLast : Position::beyondLast;
     return true;
@@ -163,7 +164,7 @@ bool GeneralPrelookup::locateEvenly(Position& aPosition, std::uint64_t& aIndex)
         !passesCheck(block, kTypesDiffer, subtractionType == nullptr))
         return false;
 
-    if (fBreakpoints.differFromInput) {
+    if (fBreakpoints.castsRoundScaling()) {
         locateByComparison(aPosition, aIndex);
         return true;
     }
@@ -220,8 +221,9 @@ bool GeneralPrelookup::locateEvenlyInFixedPoint(Position& aPosition, std::uint64
 void GeneralPrelookup::locateByComparison(Position& aPosition, std::uint64_t& aIndex) const
 {
     const auto compareWithEvenPoint = [&](std::uint64_t aProbe) {
-        const fxpScalarOversized point = fBreakpoints.evenPoint(aProbe);
-        return fxp_FAT_ValueCompareAnyDT(&fInput, &fInType, &point, &fBreakpoints.evenPointType);
+        // In floating point the even points can miss the elements of the vector by their rounding errors.
+        if (fBreakpoints.mixesFloating && fBreakpoints.compare(fInput, aProbe) == 0) return 0;
+        return fBreakpoints.compare(fInput, fBreakpoints.evenPoint(aProbe), fBreakpoints.evenPointType);
     };
     const int order = compareWithEvenPoint(fRequest.last);
     aPosition = order < 0 ? Position::inside : order == 0 ? Position::atLast : Position::beyondLast;
@@ -248,7 +250,7 @@ bool GeneralPrelookup::isNearerToNext(std::uint64_t aIndex) const
     fxpDataTypeProp const& type = isEven ? fBreakpoints.evenPointType : fBreakpointType;
     const fxpScalarOversized low = isEven ? fBreakpoints.evenPoint(aIndex) : fBreakpoints[aIndex];
     const fxpScalarOversized high = isEven ? fBreakpoints.evenPoint(aIndex + 1) : fBreakpoints[aIndex + 1];
-    if (hasExactValues(fInType) && hasExactValues(type))
+    if (fBreakpoints.mixesFloating || (hasExactValues(fInType) && hasExactValues(type)))
         return fBreakpoints.compareWithMiddle(fInput, low, high, type) >= 0;
     // Floating values of one type have their distances rounded to it.
     const auto distance = [&](double aDistance) {
@@ -322,6 +324,9 @@ void GeneralPrelookup::extrapolateFraction(std::uint64_t aIndex)
 
 bool GeneralPrelookup::computeFraction(std::uint64_t aIndex)
 {
+    // The fraction is still 0. The two numbers can have different rounding errors, which would make it negative.
+    if (fBreakpoints.mixesFloating && fBreakpoints.compare(fInput, aIndex) == 0)
+        return !holdsError(fRequest.fractionBlock);
     if (fRequest.subtractionType == nullptr) return computeFractionInOwnType(aIndex);
     if (fRequest.search != kSearchEven) return computeFractionInSubtractionType(aIndex);
     if (!fRequest.isAllFloating()) return computeEvenFraction(aIndex);
@@ -393,7 +398,7 @@ bool GeneralPrelookup::computeFloatingFraction(std::uint64_t aIndex, bool aIsSin
 /// unsigned difference wraps and lies far above the expected one.
 bool GeneralPrelookup::divideInsideInterval(Difference aDistance, Difference const& aWidth, std::uint64_t aIndex)
 {
-    if (fBreakpoints.differFromInput) {
+    if (fBreakpoints.castsRoundScaling()) {
         const double distance = fhpConvertFat2RwvDbl(&aDistance.value, &aDistance.type);
         const double expected = realInput() - fBreakpoints.real(aIndex);
         const double halfRange = std::ldexp(totalSlope(aDistance.type), aDistance.type.wordLength - 1);

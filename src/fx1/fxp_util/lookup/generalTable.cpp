@@ -17,10 +17,10 @@ bool GeneralAxis::prepare(TableRequest const& aRequest)
     fxpBlockProperties* const block = aRequest.block;
     fxpDataTypeProp const& type = fBreakpoints.type();
     // Two breakpoints leave nothing to search.
-    if (fBreakpoints.last > 1 && !fBreakpoints.comparesUncast() && !fBreakpoints.differFromInput &&
+    if (fBreakpoints.last > 1 && fBreakpoints.needsCast() &&
         !fSteps(fToBreakpointType.emplace().prepare(block, type, fInType, FXP_ROUND_FLOOR, FXP_OVERFLOW_SATURATE)))
         return false;
-    if (aRequest.method != Method::nearest || fBreakpoints.differFromInput) return true;
+    if (aRequest.method != Method::nearest || fBreakpoints.castsRoundScaling()) return true;
     const int rounding = int(aRequest.choices.rounding);
     const fxpDataTypeProp distanceType = withoutBias(fInType); // the biases of two values cancel
     return fSteps(fToInputType.emplace().prepare(block, fInType, type, rounding, int(aRequest.choices.overflow))) &&
@@ -29,7 +29,7 @@ bool GeneralAxis::prepare(TableRequest const& aRequest)
 
 bool GeneralAxis::search(std::uint64_t& aLow) const
 {
-    fxpScalarOversized key = fBreakpoints.differFromInput ? fBreakpoints.floorOf(fInput) : fInput;
+    fxpScalarOversized key = fBreakpoints.keyOf(fInput);
     if (fToBreakpointType && !fSteps(fToBreakpointType->apply(key, key))) return false;
     aLow = binarySearch(fBreakpoints.last, fBreakpoints.last / 2,
                         [&](std::uint64_t aIndex) { return fBreakpoints.isBelow(key, aIndex); });
@@ -38,7 +38,7 @@ bool GeneralAxis::search(std::uint64_t& aLow) const
 
 bool GeneralAxis::isNearerToLow(Bracket const& aBracket, bool& aIsNearer) const
 {
-    if (fBreakpoints.differFromInput) {
+    if (fBreakpoints.castsRoundScaling()) {
         aIsNearer = fBreakpoints.compareWithMiddle(fInput, fBreakpoints[aBracket.low], fBreakpoints[aBracket.high],
                                                    fBreakpoints.type()) < 0;
         return true;
@@ -61,7 +61,7 @@ bool GeneralAxis::hasWidth(Bracket const& aBracket) const
 double GeneralAxis::realInput(Bracket const& aBracket) const
 {
     // Under different scalings the two doubles can have different rounding errors.
-    if (fBreakpoints.differFromInput)
+    if (fBreakpoints.castsRoundScaling())
         for (const std::uint64_t index : {aBracket.low, aBracket.high})
             if (isAt(index)) return real(index);
     return fhpConvertFat2RwvDbl(&fInput, &fInType);

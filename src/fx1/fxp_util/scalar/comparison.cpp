@@ -36,7 +36,8 @@ tssvDiagnosticImpl* fxp_FAT_ValueCompareDiffDT(fxpBlockProperties* aBlock, fxpSc
     if (sameType(*aFirstType, *aSecondType))
         *aResult = fxp_FAT_ValueCompareSameDT(aFirst, aSecond, aFirstType);
     else if ((isFloating(*aFirstType) && isFloating(*aSecondType)) ||
-             (hasExactValues(*aFirstType) && hasExactValues(*aSecondType)))
+             (hasExactValues(*aFirstType) && hasExactValues(*aSecondType)) ||
+             mixesFloatingAndScaled(*aFirstType, *aSecondType))
         *aResult = fxp_FAT_ValueCompareAnyDT(aFirst, aFirstType, aSecond, aSecondType);
     if (*aResult != kUndecided || holdsError(aBlock)) return nullptr;
 

@@ -43,17 +43,38 @@ bool fxp_FAT_IsNegative(fxpScalarOversized const* aValue, fxpDataTypeProp const*
     return fhpConvertFat2RwvDbl(aValue, aType) < 0.0;
 }
 
+bool mixesFloatingAndScaled(fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond)
+{
+    fxpDataTypeProp const& fixed = isFloating(aFirst) ? aSecond : aFirst;
+    return isFloating(aFirst) != isFloating(aSecond) && hasSlopeOrBias(fixed) && hasExactValues(fixed);
+}
+
+/// Compares a value with a floating-point number. `aOrder` is their order as doubles.
+static int compareMixed(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType, double aNumber,
+                        fxpDataTypeProp const& aFloatingType, int aOrder)
+{
+    // Two different doubles have the order of the values that were rounded to them. A scaled double has rounding errors
+    // of its own, for which only decimal scalings allow.
+    const bool isDecidedByDoubles =
+        isBinaryPoint(aType) ? aOrder != 0 || isScaledDouble(aFloatingType) : std::isinf(aNumber);
+    if (isDecidedByDoubles || !hasExactValues(aType)) return aOrder;
+    return mpr::compareWithFloating(storedInteger(aValue, aType), aType, aNumber, aFloatingType);
+}
+
 int fxp_FAT_ValueCompareAnyDT(fxpScalarOversized const* aFirst, fxpDataTypeProp const* aFirstType,
-                              fxpScalarOversized const* aSecond, fxpDataTypeProp const* aSecondType)
+                              fxpScalarOversized const* aSecond, fxpDataTypeProp const* aSecondType, mpr::Unit aUnit)
 {
     if (!isFloating(*aFirstType) && !isFloating(*aSecondType) && sameSlopeAndBias(*aFirstType, *aSecondType))
         return fxp_FAT_ValueCompareBinPt(aFirst, aFirstType, aSecond, aSecondType);
     if (hasExactValues(*aFirstType) && hasExactValues(*aSecondType))
         return mpr::compareScaled(storedInteger(*aFirst, *aFirstType), *aFirstType,
-                                  storedInteger(*aSecond, *aSecondType), *aSecondType);
+                                  storedInteger(*aSecond, *aSecondType), *aSecondType, aUnit);
     const double first = fhpConvertFat2RwvDbl(aFirst, aFirstType), second = fhpConvertFat2RwvDbl(aSecond, aSecondType);
     if (std::isnan(first) || std::isnan(second)) return 2;
-    return (first > second) - (first < second);
+    const int order = (first > second) - (first < second);
+    if (isFloating(*aFirstType) == isFloating(*aSecondType)) return order;
+    return isFloating(*aSecondType) ? compareMixed(*aFirst, *aFirstType, second, *aSecondType, order)
+                                    : -compareMixed(*aSecond, *aSecondType, first, *aFirstType, -order);
 }
 
 fxpScalarOversized quantizeTruth(int aSign, fxpDataTypeProp const& aType)

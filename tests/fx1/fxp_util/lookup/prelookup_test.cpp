@@ -95,6 +95,11 @@ const PrelookupCase kPrelookupCases[] = {
     {"NaN is not the breakpoint 0", {.pointType = s(8), .subtractionType = kDoubleType, .points = {-1, 0}}, {kNaN}, {1}, {0}, true},
     {"a double between singles", {.pointType = kSingleType, .subtractionType = kDoubleType, .interpolation = kInterpAbove},
      {10 - 1e-9, 10 + 1e-9, 30 - 1e-9}, {1, 2, 3}, {0, 0, 0}, false},
+    {"a double just below half breakpoints", {.pointType = kHalfType, .subtractionType = kDoubleType, .points = {1000.5, 1100, 1200}},
+     {1000.3, 1099.875, 1199.875}, {0, 0, 1}, {0, 99.375 / 99.5, 0.99875}, true},
+    {"a word just below single breakpoints",
+     {.inType = s(32), .pointType = kSingleType, .subtractionType = kDoubleType, .points = {0, 16777220, 33554432}, .interpolation = kInterpAbove},
+     {16777219, 16777221, 33554431}, {1, 2, 2}, {0, 0, 0}, false},
     {"slopes that differ", {.inType = s(16, -1), .pointType = s(8, 0, 1.5), .subtractionType = s(32, -1), .points = {0, 6}},
      {3}, {0}, {0.5}, false},
     {"a common slope", {.inType = s(16, 0, 1.1), .subtractionType = s(32, 0, 1.1), .points = {0, 7.7}}, {3.3}, {0}, {3.0 / 7}, false},
@@ -442,6 +447,33 @@ TEST(Prelookup, PlacesValuesOfDecimalSlopesAsTheyAreMeant)
                                 }
                             }
                         }
+}
+
+TEST(Prelookup, RecognisesDecimalsAmongFloatingPointNumbers)
+{
+    CastBlock block;
+    for (fxpDataTypeProp const& decimal : {sensorType(true, 16, 0.1), sensorType(true, 32, 0.01)})
+        for (fxpDataTypeProp const& floating : {kDoubleType, kSingleType, kHalfType})
+            for (const bool isInputFloating : {false, true})
+                for (const LookupSearch search : {kSearchEven, kSearchLinear, kSearchBinary}) {
+                    PrelookupCall call = {.inType = isInputFloating ? floating : decimal,
+                                          .pointType = isInputFloating ? decimal : floating,
+                                          .fractionType = kFraction,
+                                          .points = {},
+                                          .search = search};
+                    fxpCalculatePrelookupSubtractionType(&block, &call.inType, &call.pointType,
+                                                         &call.subtractionType.emplace(), &call.choices);
+                    Values indices;
+                    for (int index = 0; index < 12; ++index) {
+                        call.points.push_back((7 * index - 21) / 10.0);
+                        indices.push_back(index);
+                    }
+                    const auto result = call.run(call.points, &block, &block);
+                    EXPECT_EQ(result.indices, indices) << textOf(call);
+                    EXPECT_EQ(result.fractions, Values(12)) << textOf(call);
+                    EXPECT_FALSE(result.isOutOfRange) << textOf(call);
+                    EXPECT_EQ(block.heard(), Counts{}) << textOf(call);
+                }
 }
 
 TEST(Prelookup, BothRoadsAgreeInBitsAndEvents)

@@ -21,6 +21,9 @@ const fxpDataTypeProp kTypes[] = {
     s(16, -6),
     u(8, -1),
     s(32, -20),
+    s(64, -40),
+    kDoubleType,
+    kSingleType,
 };
 constexpr int kTypeCount = std::size(kTypes);
 
@@ -32,8 +35,9 @@ const Values kPlane = {110, 100, 120, 105, 100, 115, 110, 120, 105, 110, 100, 11
 Values inputsOf(fxpDataTypeProp const& aType)
 {
     Values inputs = {95, 102.5, 107, 110, 112, 117.5, 125};
+    const double step = std::max(totalSlope(aType), 1e-6);
     for (const double point : kPoints)
-        for (const int steps : {-1, 0, 1}) inputs.push_back(point + steps * totalSlope(aType));
+        for (const int steps : {-1, 0, 1}) inputs.push_back(point + steps * step);
     return inputs;
 }
 

@@ -5,6 +5,7 @@
 #include "fx1/fxp_util/typedValue.h"
 #include "mpr/exact/plainValue.h"
 #include "ownNames.h"
+#include "type_basic/shortTypes.h"
 
 #include <gtest/gtest.h>
 
@@ -24,6 +25,7 @@ int compareFat(fxpBlockProperties* aBlock, Typed const& aFirst, Typed const& aSe
 }
 
 const fxpDataTypeProp kByte = makeFixedPoint(true, 8), kWord = makeFixedPoint(true, 16);
+const fxpDataTypeProp kTenths = sensorType(true, 16, 0.1), kKelvin = sensorType(false, 16, 0.01, -273.15);
 
 TEST(ValueCompareDiffDT, OrdersValuesOfAnyTwoTypes)
 {
@@ -52,6 +54,18 @@ TEST(ValueCompareDiffDT, OrdersValuesOfAnyTwoTypes)
         {{makeFixedPoint(true, 128, 0, 1.5), 3}, {makeFixedPoint(true, 128), 5}, -1},
         {{makeFixedPoint(true, 64, 0, 1.0, 0.25), 0x1p60}, {makeFixedPoint(true, 64), 0x1p60}, 1},
         {{makeFixedPoint(false, 64, 0, 1.5, -1.0), 0x1p60}, {makeFixedPoint(true, 64), 0x1.8p60}, -1},
+        {{kTenths, 1000}, {makeFixedPoint(true, 64, -40), 0x64p40}, 0},
+        {{kTenths, 1000}, {makeFixedPoint(true, 64, -40), 0x64p40 + 1}, -1},
+        // A decimal equals the floating-point number that it rounds to.
+        {{kTenths, 71}, {kDoubleType, 7.1}, 0},
+        {{kTenths, 71}, {kSingleType, 7.1F}, 0},
+        {{kTenths, 71}, {kHalfType, 7.1015625}, 0},
+        {{kTenths, 72}, {kHalfType, 7.1015625}, 1},
+        {{kKelvin, 29725}, {kDoubleType, 24.1}, 0},
+        {{kKelvin, 29725}, {kDoubleType, 24.101}, -1},
+        {{kTenths, 71}, {kDoubleType, INFINITY}, -1},
+        {{kTenths, 71}, {kSingleType, -INFINITY}, 1},
+        {{kTenths, 71}, {kHalfType, std::nan("")}, 2},
     };
     for (auto const& [first, second, expected] : rows)
         for (const bool maxPrecision : {false, true}) {

@@ -104,6 +104,7 @@ TEST(FatTests, CompareValuesOfAnyTypes)
         {kDoubleType, kNaN, kLong, 0.0, 2},
         {kLong, 0.0, kSingleType, kNaN, 2},
         {kLong, -7.0, kLongHalves, -7.5, 1},
+        {kLong, 16777219.0, kSingleType, 16777220.0, -1},
     };
     for (auto const& row : cases) {
         fxpScalarOversized first, second;
@@ -116,6 +117,10 @@ TEST(FatTests, CompareValuesOfAnyTypes)
     // Binary-point values are compared exactly; as doubles these two would be equal.
     const fxpScalarOversized odd = {{1, 1u << 30}}, even = {{0, 1u << 31}};
     EXPECT_EQ(fxp_FAT_ValueCompareAnyDT(&odd, &kLong, &even, &kLongHalves), 1);
+    fxpScalarOversized number = {};
+    number.FltPt = 0x1p62;
+    EXPECT_EQ(fxp_FAT_ValueCompareAnyDT(&odd, &kLong, &number, &kSingleType), 1);
+    EXPECT_EQ(fxp_FAT_ValueCompareAnyDT(&number, &kDoubleType, &odd, &kLong), -1);
 }
 
 TEST(ThinTruth, IsTheNearestValueThatTheTypeHolds)

@@ -17,6 +17,10 @@
 /// interval, but only when input, breakpoints and fraction are all floating. If a fraction inside the range overflows
 /// its type, it saturates, whatever the overflow mode is.
 ///
+/// Linear and binary search round the input down to fixed-point breakpoints first, so an input less than a step above
+/// the last breakpoint isn't out of range to them. To the even search it is, and so it is between fixed-point types of
+/// different slope adjustment or bias.
+///
 /// The call ends with its shortest array: a single input is not repeated. Inputs and breakpoints are read with their
 /// logging types, and nothing is logged. A diagnostic that the client returns is thrown; while the client holds an
 /// error, nothing is written.

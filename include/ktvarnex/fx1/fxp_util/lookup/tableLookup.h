@@ -39,14 +39,17 @@ KTVARNEX_API ktvarnex::Lookup1D fxpLook1DAbove;
 KTVARNEX_API ktvarnex::Lookup2D fxpLook2DAbove;
 
 /// The table value at the nearer breakpoint, and at the upper one in a tie. The breakpoints are cast into the input's
-/// type and the distances are formed there, with saturation. Where input and breakpoints are fixed point with different
-/// slope adjustments or biases, the real-world distances are compared instead.
+/// type and the distances are formed there, with saturation. The real-world distances are compared instead where input
+/// and breakpoints differ in slope adjustment or bias, and where one is floating and the other has either.
 KTVARNEX_API ktvarnex::Lookup1D fxpLook1DNearest;
 KTVARNEX_API ktvarnex::Lookup2D fxpLook2DNearest;
 
 /// Linear interpolation, in floating point if any type is floating. In fixed point every step is rounded and only the
 /// result wraps or saturates. Fixed-point types are interpolated in double if the input differs from the breakpoints in
 /// its slope adjustment or bias, or the table from the output in its slope adjustment.
+///
+/// Fixed-point breakpoints are rounded to the input's grid. With an input coarser than they are, the error can reach
+/// one input step times the table's slope.
 ///
 /// Two dimensions interpolate between the columns first. These two values are stored in the output's type, and are
 /// logged before the result.
