@@ -1,6 +1,7 @@
 #include "fx1/fxp_util/lookup/GeneralLevels.h"
 
 #include "fx1/fxp_util/scalar/fixedCast.h"
+#include "fx1/fxp_util/scalar/realWorldSteps.h"
 
 #include <ktvarnex/client/instrumentation.h>
 #include <ktvarnex/type_basic/thinValue.h>
@@ -40,6 +41,11 @@ bool GeneralLevels::isComplex(unsigned int aLevel) const
     return fRequest.out.isComplex != 0 || (aLevel != fRequest.top && fRequest.intermediate.isComplex != 0);
 }
 
+fxpScalarOversized GeneralLevels::intermediateZero() const
+{
+    return quantizeToFat(*fRequest.intermediate.loggingDataType, 0.0, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE).value;
+}
+
 TwoPointStep* GeneralLevels::stepOf(unsigned int aLevel)
 {
     std::unique_ptr<TwoPointStep>& step = fSteps[aLevel == 0 ? 0 : aLevel == fRequest.top ? 1 : 2];
@@ -64,14 +70,20 @@ GeneralLevels::Value GeneralLevels::read(char const* aElement) const
 bool GeneralLevels::step(unsigned int aLevel, Value& aLower, Value const& aUpper, fxpScalarOversized const& aFraction)
 {
     TwoPointStep* const step = stepOf(aLevel);
-    return step != nullptr && step->apply(aLower.fReal, aFraction, aLower.fReal, aUpper.fReal) &&
-           (!isComplex(aLevel) || step->apply(aLower.fImag, aFraction, aLower.fImag, aUpper.fImag));
+    if (step == nullptr || !step->apply(aLower.fReal, aFraction, aLower.fReal, aUpper.fReal)) return false;
+    if (!isComplex(aLevel)) return true;
+    if (fRequest.table.isComplex != 0) return step->apply(aLower.fImag, aFraction, aLower.fImag, aUpper.fImag);
+    aLower.fImag = intermediateZero();
+    return true;
 }
 
 bool GeneralLevels::convertTableValue(Value& aValue)
 {
     return forEachPart(isComplex(0), aValue, [&](fxpScalarOversized& aPart) {
-        if (!fGoesOn(fFromTable.apply(aPart))) return false;
+        if (&aPart == &aValue.fImag && fRequest.table.isComplex == 0)
+            aPart = intermediateZero();
+        else if (!fGoesOn(fFromTable.apply(aPart)))
+            return false;
         fxpLogUpdateMinMax(blockOf(0), &aPart, fRequest.intermediate.loggingDataType);
         return true;
     });
@@ -86,16 +98,23 @@ void GeneralLevels::log(unsigned int aLevel, Value& aValue) const
 
 bool GeneralLevels::makeElement(char* aOut, Level const* aLevels, char const* aCorner)
 {
-    const bool hasTwoParts = isComplex(fRequest.top);
+    const bool hasTwoParts = isComplex(fRequest.top), convertsTwo = hasTwoParts && fRequest.table.isComplex != 0;
     Value result;
     if (!interpolateLevel(*this, aLevels, fRequest.top, aCorner, result)) return false;
     if (fScalesAfterwards) {
         if (!fRescaling && !fRescaling.emplace(fRequest.stepSettings(false), fGoesOn).prepare()) return false;
-        if (!forEachPart(hasTwoParts, result, [&](fxpScalarOversized& aPart) { return fRescaling->apply(aPart); }))
+        if (!forEachPart(convertsTwo, result, [&](fxpScalarOversized& aPart) { return fRescaling->apply(aPart); }))
             return false;
     }
-    if (!forEachPart(hasTwoParts, result, [&](fxpScalarOversized& aPart) { return fGoesOn(fToOutput.apply(aPart)); }))
+    if (!forEachPart(convertsTwo, result, [&](fxpScalarOversized& aPart) { return fGoesOn(fToOutput.apply(aPart)); }))
         return false;
+    if (hasTwoParts && !convertsTwo) {
+        if (!fOutputZero &&
+            !fGoesOn(storeRealWorldValue(fRequest.block, fOutputZero.emplace(), *fRequest.out.loggingDataType, 0.0,
+                                         int(fRequest.choices.rounding), int(fRequest.choices.overflow))))
+            return false;
+        result.fImag = *fOutputZero;
+    }
     return forEachPart(hasTwoParts, result, [&](fxpScalarOversized& aPart) {
         fxpLogUpdateMinMax(fRequest.block, &aPart, fRequest.out.loggingDataType);
         fhpReformatFat2Thin(aOut, &aPart, fRequest.out.loggingDataType);

@@ -22,7 +22,7 @@ public:
     bool makeElement(char* aOut, Level const* aLevels, char const* aCorner);
 
     // The steps of `interpolateLevel`.
-    Value read(char const* aElement) const; ///< the imaginary part of a real table is a stored 0
+    Value read(char const* aElement) const;
     bool step(unsigned int aLevel, Value& aLower, Value const& aUpper, fxpScalarOversized const& aFraction);
     bool convertTableValue(Value& aValue);
     void log(unsigned int aLevel, Value& aValue) const;
@@ -31,6 +31,8 @@ private:
     /// The top level reports to the operation's block, the levels below it to the intermediate block.
     fxpBlockProperties* blockOf(unsigned int aLevel) const;
     bool isComplex(unsigned int aLevel) const;
+    /// The imaginary part that the values of a real table get on each level.
+    fxpScalarOversized intermediateZero() const;
     TwoPointStep* stepOf(unsigned int aLevel);
 
     LevelsRequest const& fRequest;
@@ -40,6 +42,7 @@ private:
     std::array<std::unique_ptr<TwoPointStep>, 3> fSteps; ///< of level 0, the top, and all between; made when needed
     LazyCast fFromTable, fToOutput;
     std::optional<Rescaling> fRescaling;
+    std::optional<fxpScalarOversized> fOutputZero; ///< the same for the output; made when needed
 };
 
 } // namespace lookup

@@ -4,12 +4,17 @@
 #include "fx1/fxp_util/scalar/calcType.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
-#include "mpr/exact/ExactValue.h"
+#include "mpr/exact/divide.h"
+#include "mpr/exact/element.h"
+#include "mpr/exact/scaledComparison.h"
 #include "type_basic/storedBits.h"
 
 #include <ktvarnex/client/instrumentation.h>
+#include <ktvarnex/dataTypeUtil/radixType.h>
 #include <ktvarnex/type_basic/thinValue.h>
 
+#include <algorithm>
+#include <cmath>
 #include <optional>
 
 namespace lookup {
@@ -113,34 +118,98 @@ public:
 
 private:
     bool addTerm(fxpScalarOversized& aOut, fxpScalarOversized const& aFraction, fxpScalarOversized const& aY0,
-                 fxpScalarOversized const& aY1, bool aFalls) const
+                 fxpScalarOversized const& aY1, bool aFalls)
     {
-        // The plans of the difference have no block, so they report nothing and never stop.
-        fxpScalarOversized difference, subtrahend;
-        fToOperand.apply(difference, aFalls ? aY0 : aY1);
-        fToOperand.apply(subtrahend, aFalls ? aY1 : aY0);
-        fDifference.subtract(difference, subtrahend);
+        fxpScalarOversized difference;
+        fxpScalarOversized const &minuend = aFalls ? aY0 : aY1, &subtrahend = aFalls ? aY1 : aY0;
+        const bool fits = fMayCutDifference ? subtractWhole(difference, minuend, subtrahend)
+                                            : subtract(difference, minuend, subtrahend);
+        if (!fits && !prepareLongProduct()) return false;
 
         Integer term, start;
-        return multiply(term, aFraction, difference) && fGoesOn(fToResult.applyUnlimited(start, aY0)) &&
+        return multiply(term, fits ? fProduct : *fLongProduct, aFraction, difference) &&
+               fGoesOn(fToResult.applyUnlimited(start, aY0)) &&
                fGoesOn(storeFitted(fSettings.intermediateBlock, aOut, fSettings.resultType,
                                    aFalls ? start - term : start + term, fSettings.choices.overflow));
     }
 
+    // Both subtractions return whether the difference has its own type, and not `longDifferenceType`. Their plans have
+    // no block, so they report nothing and never stop.
+
+    bool subtract(fxpScalarOversized& aDifference, fxpScalarOversized const& aMinuend,
+                  fxpScalarOversized const& aSubtrahend) const
+    {
+        fxpScalarOversized subtrahend;
+        fToOperand.apply(aDifference, aMinuend);
+        fToOperand.apply(subtrahend, aSubtrahend);
+        fDifference.subtract(aDifference, subtrahend);
+        // The larger value minus the smaller is never negative. If its sign bit is set, it has to be read as unsigned.
+        return fSettings.method == kSignedDifference || !isFixedPoint(fDifferenceType) ||
+               !isStoredNegative(aDifference, fDifferenceType);
+    }
+    /// For a type that nobody chose and that may be too short: nothing is cut off.
+    bool subtractWhole(fxpScalarOversized& aDifference, fxpScalarOversized const& aMinuend,
+                       fxpScalarOversized const& aSubtrahend) const
+    {
+        fxpDataTypeProp const &type = fDifferenceType, &valueType = fSettings.valueType;
+        if (!isFixedPoint(type)) {
+            subtract(aDifference, aMinuend, aSubtrahend);
+            if (std::isfinite(fhpConvertFat2RwvDbl(&aDifference, &type))) return true;
+            aDifference.FltPt =
+                fhpConvertFat2RwvDbl(&aMinuend, &valueType) - fhpConvertFat2RwvDbl(&aSubtrahend, &valueType);
+            return false;
+        }
+        Integer difference, subtrahend;
+        fToOperand.applyUnlimited(difference, aMinuend);
+        fToOperand.applyUnlimited(subtrahend, aSubtrahend);
+        difference = difference - subtrahend;
+        const bool fits = mpr::fit(difference, type, FXP_OVERFLOW_WRAP).event == mpr::Event::none;
+        const fxpDataTypeProp held = fits ? type : longDifferenceType();
+        storeBits(aDifference, held, Uint128(mpr::fit(difference, held, FXP_OVERFLOW_SATURATE).value.lowBits128()));
+        return fits;
+    }
+
     /// Logs the product, and gives it in units of the result.
-    bool multiply(Integer& aTerm, fxpScalarOversized const& aFraction, fxpScalarOversized const& aDifference) const
+    bool multiply(Integer& aTerm, ProductPlan const& aProduct, fxpScalarOversized const& aFraction,
+                  fxpScalarOversized const& aDifference) const
     {
         fxpDataTypeProp const& type = fProductType;
         if (isFloating(type)) {
             fxpScalarOversized product;
-            if (!fGoesOn(fProduct.apply(product, aFraction, aDifference))) return false;
+            if (!fGoesOn(aProduct.apply(product, aFraction, aDifference))) return false;
             fxpLogUpdateMinMax(fSettings.intermediateBlock, &product, &type);
             return fGoesOn(fToTerm.applyUnlimited(aTerm, product));
         }
-        if (!fGoesOn(fProduct.applyUnlimited(aTerm, aFraction, aDifference))) return false;
+        if (!fGoesOn(aProduct.applyUnlimited(aTerm, aFraction, aDifference))) return false;
         if (logs())
             log(scaledInteger<double>(aTerm, type.fixedExponent) * type.slopeAdjustmentFactor + type.bias, type);
         return fGoesOn(fToTerm.applyUnlimited(aTerm));
+    }
+
+    /// Whether nobody chose the type of the difference, and it is too short for some values.
+    bool mayCutDifference() const
+    {
+        StepSettings const& s = fSettings;
+        if (!s.keepsWholeDifference) return false;
+        if (!isFixedPoint(fDifferenceType)) return isSingleOrHalf(fDifferenceType);
+        return s.method == kSignedDifference || !sameSlopeAndBias(s.operandType, s.valueType) ||
+               fxpRadixCastMayOverflow(&s.operandType, &s.valueType, s.choices.rounding, FXP_OVERFLOW_SATURATE);
+    }
+    /// The type for a difference that doesn't fit its own type.
+    fxpDataTypeProp longDifferenceType() const
+    {
+        if (!isFixedPoint(fDifferenceType)) return kDoubleType;
+        fxpDataTypeProp type = fDifferenceType;
+        type.isSigned = fSettings.method == kSignedDifference;
+        if (fMayCutDifference) type.wordLength = FXP_MAX_BITS;
+        return type;
+    }
+    bool prepareLongProduct()
+    {
+        if (fLongProduct != nullptr) return true;
+        fLongProduct = std::make_unique<ProductPlan>(ProductPlan::Operation::multiply);
+        return fGoesOn(fLongProduct->prepare(fSettings.intermediateBlock, fProductType, fSettings.fractionType,
+                                             longDifferenceType(), fRounding, fOverflow));
     }
 
     const fxpDataTypeProp fDifferenceType = withoutBias(withRoomForDifference(fSettings.differenceType));
@@ -149,6 +218,8 @@ private:
     CastPlan fToOperand, fToResult, fToTerm;
     SumPlan fDifference;
     ProductPlan fProduct{ProductPlan::Operation::multiply};
+    const bool fMayCutDifference = mayCutDifference();
+    std::unique_ptr<ProductPlan> fLongProduct; ///< for a difference of `longDifferenceType`; made when needed
 };
 
 /// 1 - f as a binary-point value. It is exact unless its significant bits are more than a fat value holds.
@@ -160,30 +231,12 @@ mpr::ExactValue complementOf(fxpScalarOversized const& aFraction, fxpDataTypePro
     return {mpr::roundTo(complement, type.fixedExponent, FXP_ROUND_FLOOR), type};
 }
 
-/// Whether the slope adjustment and the bias of the values can be applied in the result's type. A fixed-point type has
-/// to hold both exactly: an integer type would turn the slope adjustment 1.5 into 1.
-bool canRescale(StepSettings const& aSettings)
-{
-    fxpDataTypeProp const& type = aSettings.resultType;
-    const auto holds = [&](double aConstant) {
-        const fxpScalarOversized value = quantizeToFat(type, aConstant, FXP_ROUND_FLOOR, FXP_OVERFLOW_SATURATE).value;
-        return fhpConvertFat2RwvDbl(&value, &type) == aConstant;
-    };
-    return isFloating(type) ||
-           (isBinaryPoint(type) && holds(aSettings.valueType.slopeAdjustmentFactor) && holds(aSettings.valueType.bias));
-}
-
 /// (1 - f) * y0 + f * y1. Nothing is logged.
 class WeightedForm : public Form {
 public:
     using Form::Form;
 
 protected:
-    /// Whether the step computes without the slope adjustment and the bias of the values, and applies them to the sum.
-    bool rescales() const
-    {
-        return hasSlopeOrBias(fSettings.valueType) && isDoubleOrSingle(fSettings.fractionType) && canRescale(fSettings);
-    }
     bool prepareUpperProduct()
     {
         StepSettings const& s = fSettings;
@@ -223,7 +276,8 @@ public:
 
     bool prepare() override
     {
-        if (rescales()) {
+        // The slope adjustment and the bias of the values are then applied to the sum.
+        if (hasSlopeOrBias(fSettings.valueType) && isDoubleOrSingle(fSettings.fractionType)) {
             fValueType = toBinaryPoint(fValueType);
             if (!fRescaling.emplace(fSettings, fGoesOn).prepare()) return false;
         }
@@ -245,29 +299,17 @@ private:
     std::optional<Rescaling> fRescaling;
 };
 
-/// The weighted form with a result in fixed point. The products are rounded to the result's grid, but only their sum is
-/// limited to a range.
+/// The weighted form with a result in fixed point, which has the slope adjustment and the bias of the values. The
+/// products are rounded to the result's grid, but only their sum is limited to a range.
 class FixedWeightedForm final : public WeightedForm {
 public:
     using WeightedForm::WeightedForm;
 
     bool prepare() override
     {
-        fxpDataTypeProp const &valueType = fSettings.valueType, &resultType = fSettings.resultType;
-        fxpDataTypeProp sumType = resultType;
-        if (rescales()) {
-            fValueType.slopeAdjustmentFactor = 1.0;
-            sumType.slopeAdjustmentFactor = valueType.slopeAdjustmentFactor;
-        }
-        // The weights add up to 1, so the bias of the values counts once: the cast of the sum adds it.
-        fValueType.bias = 0.0;
-        // Generated code computes the products without a positive bias of an unsigned type, which wouldn't hold them.
-        if (valueType.bias != 0.0 || (!isSigned(resultType) && resultType.bias > 0.0)) fProductType.bias = 0.0;
-        sumType.bias = valueType.bias + fProductType.bias;
-        return prepareUpperProduct() &&
-               fGoesOn(
-                   fToTerm.prepare(fSettings.block, withoutBias(fProductType), fProductType, fRounding, fOverflow)) &&
-               fGoesOn(fToResult.prepare(fSettings.block, resultType, sumType, fRounding, fOverflow));
+        // The weights add up to 1, so the sum has the bias that values and result have in common.
+        fValueType.bias = fProductType.bias = 0.0;
+        return prepareUpperProduct();
     }
 
     bool apply(fxpScalarOversized& aOut, fxpScalarOversized const& aFraction, fxpScalarOversized aY0,
@@ -275,16 +317,108 @@ public:
     {
         fxpScalarOversized weight;
         Integer sum, term;
-        if (!prepareLowerProduct(weight, aFraction) || !fGoesOn(fLowerProduct->applyUnlimited(sum, weight, aY0)) ||
-            !fGoesOn(fUpperProduct.applyUnlimited(term, aFraction, aY1)) || !fGoesOn(fToTerm.applyUnlimited(term)))
-            return false;
-        sum = sum + term;
-        return fGoesOn(fToResult.applyUnlimited(sum)) &&
-               fGoesOn(storeFitted(fSettings.block, aOut, fSettings.resultType, sum, fSettings.choices.overflow));
+        return prepareLowerProduct(weight, aFraction) && fGoesOn(fLowerProduct->applyUnlimited(sum, weight, aY0)) &&
+               fGoesOn(fUpperProduct.applyUnlimited(term, aFraction, aY1)) &&
+               fGoesOn(
+                   storeFitted(fSettings.block, aOut, fSettings.resultType, sum + term, fSettings.choices.overflow));
+    }
+};
+
+/// The weighted form with a result that has another slope adjustment or bias than the values. The sum is exact and is
+/// cast once. Two rounded products would miss it by up to two units, even between equal values.
+class ScaledWeightedForm final : public Form {
+public:
+    using Form::Form;
+
+    static bool suits(StepSettings const& aSettings)
+    {
+        fxpDataTypeProp const& value = aSettings.valueType;
+        return hasExactValues(aSettings.resultType) && (hasExactValues(value) || isFloating(value)) &&
+               !sameSlopeAndBias(isTrueFloat(value) ? toBinaryPoint(value) : value, aSettings.resultType);
+    }
+
+    bool apply(fxpScalarOversized& aOut, fxpScalarOversized const& aFraction, fxpScalarOversized aY0,
+               fxpScalarOversized aY1) override
+    {
+        fxpDataTypeProp const &valueType = fSettings.valueType, &fractionType = fSettings.fractionType;
+        const double f = fhpConvertFat2RwvDbl(&aFraction, &fractionType);
+        const double y0 = fhpConvertFat2RwvDbl(&aY0, &valueType), y1 = fhpConvertFat2RwvDbl(&aY1, &valueType);
+        const double sum = (1.0 - f) * y0 + f * y1;
+        if (!std::isfinite(sum))
+            return fGoesOn(storeRealWorldValue(fSettings.block, aOut, fSettings.resultType, sum, fRounding, fOverflow));
+
+        // The weights add up to 1, so a sum of stored integers keeps their slope adjustment and bias.
+        const auto inUnits = [&](fxpScalarOversized const& aValue, double aReal) {
+            if (isFloating(valueType)) return exactNumber(aReal);
+            return mpr::ExactValue{storedInteger(aValue, valueType), toBinaryPoint(valueType)};
+        };
+        const mpr::ExactValue start = inUnits(aY0, y0);
+        const mpr::ExactValue fraction =
+            hasExactValues(fractionType) ? exactValue(aFraction, fractionType) : exactNumber(f);
+        return store(aOut, mpr::add(start, mpr::multiply(fraction, mpr::subtract(inUnits(aY1, y1), start))),
+                     roundingError(fractionType, f * (y1 - y0)) + roundingError(valueType, sum));
     }
 
 private:
-    CastPlan fToTerm, fToResult;
+    /// The type of the values. Floating values count in units of the result, without its slope adjustment and bias.
+    fxpDataTypeProp scalingOfValues() const
+    {
+        if (!isFloating(fSettings.valueType)) return fSettings.valueType;
+        return makeFixedPoint(true, FXP_MAX_BITS, fSettings.resultType.fixedExponent);
+    }
+    static mpr::ExactValue exactNumber(double aNumber)
+    {
+        // The exponent of a floating 0 would make the sum a thousand bits long.
+        return aNumber == 0.0 ? mpr::ExactValue{0, makeFixedPoint(false, 1)} : mpr::exactFloat(aNumber);
+    }
+    /// The error that a number has from being rounded to the precision of a floating type.
+    static double roundingError(fxpDataTypeProp const& aType, double aNumber)
+    {
+        return isFloating(aType) ? std::ldexp(std::abs(aNumber), -floatingFormat(aType).mantissaBits) : 0.0;
+    }
+
+    /// Casts a sum, given in units of the values. `aError` is its error from floating numbers.
+    bool store(fxpScalarOversized& aOut, mpr::ExactValue const& aSum, double aError) const
+    {
+        fxpDataTypeProp const& out = fSettings.resultType;
+        if (isBoolean(out)) {
+            storeBits(aOut, out, !isEqual(aSum, 0, out));
+            return true;
+        }
+        fxpDataTypeProp type = scalingOfValues();
+        type.fixedExponent = aSum.type.fixedExponent;
+        const mpr::ExactValue value = mpr::scale(aSum.value, type);
+
+        // A division tests for overflow before it rounds. Two more bits leave that test to `fit`.
+        const fxpDataTypeProp roomy =
+            makeFixedPoint(true, out.wordLength + 2, out.fixedExponent, out.slopeAdjustmentFactor, out.bias);
+        // Rounding down or up must not make a whole unit of a rounding error.
+        mpr::Quotient quotient = {mpr::nearestStored(value, roomy)};
+        const mpr::ExactValue miss = mpr::subtract(value, mpr::scale(quotient.value, roomy));
+        if (std::abs(mpr::toDouble(miss.value, miss.type.fixedExponent)) > std::min(aError, totalSlope(out) / 4) &&
+            !isEqual(aSum, quotient.value, roomy))
+            quotient = mpr::divideIntoScaled(value, {1, makeFixedPoint(false, 1)}, roomy, castRounding(fRounding),
+                                             fSettings.choices.overflow, fSimplestIsFloor);
+        const auto [stored, event] = mpr::fit(quotient.value, out, fSettings.choices.overflow);
+        storeBits(aOut, out, Uint128(stored.lowBits128()));
+        return fGoesOn(reportEvent(fSettings.block, event == mpr::Event::none ? quotient.event : event));
+    }
+
+    /// Whether a sum equals a value, up to the rounding errors of decimal slopes and biases.
+    bool isEqual(mpr::ExactValue const& aSum, Integer const& aStored, fxpDataTypeProp const& aType) const
+    {
+        // The comparison only ignores what is far below one unit of either type. So whatever the sum has below the unit
+        // of the result goes into the bias.
+        fxpDataTypeProp type = scalingOfValues();
+        type.fixedExponent = std::max(type.fixedExponent, aType.fixedExponent);
+        const Integer whole = mpr::roundTo(aSum, type.fixedExponent, FXP_ROUND_NEAR);
+        const mpr::ExactValue part = mpr::subtract(aSum, {whole, toBinaryPoint(type)});
+        type.bias += mpr::toDouble(part.value, part.type.fixedExponent) * type.slopeAdjustmentFactor;
+        return mpr::compareScaled(whole, type, aStored, aType) == 0;
+    }
+
+    /// As in a cast, the simplest rounding of a floating number is towards zero.
+    const bool fSimplestIsFloor = !isFloating(fSettings.valueType) && !isFloating(fSettings.fractionType);
 };
 
 std::unique_ptr<Form> chooseForm(StepSettings const& aSettings, Progress& aGoesOn)
@@ -292,6 +426,8 @@ std::unique_ptr<Form> chooseForm(StepSettings const& aSettings, Progress& aGoesO
     fxpDataTypeProp const &result = aSettings.resultType, &value = aSettings.valueType;
     fxpDataTypeProp const& fraction = aSettings.fractionType;
     if (!isFloating(result)) {
+        if (aSettings.isWeighted && ScaledWeightedForm::suits(aSettings))
+            return std::make_unique<ScaledWeightedForm>(aSettings, aGoesOn);
         if (aSettings.isWeighted) return std::make_unique<FixedWeightedForm>(aSettings, aGoesOn);
         return std::make_unique<FixedForm>(aSettings, aGoesOn);
     }

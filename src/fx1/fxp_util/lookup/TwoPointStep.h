@@ -23,6 +23,7 @@ struct StepSettings {
     fxpOperationChoices const& choices;
     HowLinInterp method;
     bool isWeighted;
+    bool keepsWholeDifference;     ///< nobody chose the types of operands and difference, so they cut nothing off
     bool logsFloatingSteps = true; ///< false for values whose slope adjustment and bias are put back later
 };
 

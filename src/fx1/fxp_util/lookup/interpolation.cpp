@@ -5,6 +5,8 @@
 #include "fx1/fxp_util/lookup/LazyCast.h"
 #include "fx1/fxp_util/lookup/plainLevels.h"
 #include "fx1/fxp_util/loops/fastRoads.h"
+#include "fx1/fxp_util/scalar/realWorldSteps.h"
+#include "type_basic/container.h"
 
 #include <ktvarnex/client/instrumentation.h>
 #include <ktvarnex/type_basic/thinValue.h>
@@ -41,14 +43,19 @@ void selectElements(Walk const& aWalk, fxpBlockProperties* aBlock, fxpArrayProp_
     const std::size_t size = aOut.elementSize;
     const bool logs = logsValues(aBlock);
     LazyCast cast(aBlock, type, aTable.loggingDataType, aChoices);
+    fxpScalarOversized zero;
+    if (aOut.isComplex != 0 && aTable.isComplex == 0 &&
+        !aGoesOn(storeRealWorldValue(aBlock, zero, *type, 0.0, int(aChoices.rounding), int(aChoices.overflow))))
+        return;
     aWalk.run([&](char* aElement, char const* aSelected) {
         for (std::size_t part = 0; part < partsPerElement(aOut); ++part, aElement += size) {
-            char const* const source = part < partsPerElement(aTable) ? aSelected + part * aTable.elementSize : nullptr;
-            if (aCopies) {
-                source != nullptr ? std::memmove(aElement, source, size) : std::memset(aElement, 0, size);
+            char const* const source = aSelected + part * aTable.elementSize;
+            if (part == partsPerElement(aTable)) {
+                fhpReformatFat2Thin(aElement, &zero, type);
+            } else if (aCopies) {
+                std::memmove(aElement, source, size);
             } else {
-                fxpScalarOversized value = {};
-                if (source != nullptr) fhpReformatThin2Fat(&value, aTable.loggingDataType, source);
+                fxpScalarOversized value = readFat(source, *aTable.loggingDataType);
                 if (!aGoesOn(cast.apply(value))) return false;
                 fhpReformatFat2Thin(aElement, &value, type);
             }
@@ -107,7 +114,6 @@ tssvDiagnosticImpl* fxpKFInterpND(InputInfo& aInputs, unsigned long const* aStri
                                   int* aFractionOutOfRange, int* aIndexOnlyOutOfRange, int* aIndexNotWhole,
                                   bool aReversesLevels, bool aSkipsEveryOther, bool aStartsAtSecond)
 {
-    const auto orOutput = [&](fxpArrayProp_tag const* aArray) { return aArray != nullptr ? aArray : aOutArray; };
     const unsigned int dimensions = aInputs.getNumInterpDims();
     const bool interpolates = dimensions > 0 && (aInterpolation == kInterpLinear || aInterpolation == kInterpWeighted);
     fxpBlockProperties* const block = aInputs.getProperties();
@@ -140,7 +146,7 @@ tssvDiagnosticImpl* fxpKFInterpND(InputInfo& aInputs, unsigned long const* aStri
     const std::size_t outSize = aOutArray->elementSize;
     const Walk walk = {indices, aTable, static_cast<char*>(aOut) + (aStartsAtSecond ? outSize : 0),
                        (aSkipsEveryOther ? 2 : 1) * bytesPerElement(*aOutArray), aCount};
-    fxpArrayProp_tag const* const intermediate = orOutput(aInputs.getArrayPropIntermediate());
+    fxpArrayProp_tag const* const intermediate = aInputs.getArrayPropIntermediate();
     fxpOperationChoices const& choices = *aInputs.getOperationChoices();
     if (interpolates) {
         interpolateElements(walk,
@@ -149,9 +155,9 @@ tssvDiagnosticImpl* fxpKFInterpND(InputInfo& aInputs, unsigned long const* aStri
                              .choices = choices,
                              .table = *aTableArray,
                              .out = *aOutArray,
-                             .intermediate = *intermediate,
-                             .firstDifference = *orOutput(aInputs.getArrayPropDifference()),
-                             .higherDifference = *orOutput(aInputs.getArrayPropInterDiff()),
+                             .intermediate = intermediate != nullptr ? *intermediate : *aOutArray,
+                             .firstDifference = aInputs.getArrayPropDifference(),
+                             .higherDifference = aInputs.getArrayPropInterDiff(),
                              .fractionType = *aFractionWork->loggingDataType,
                              .firstMethod = aInputs.getLinterpMethod(),
                              .higherMethod = aInputs.getInterLinterpMethod(),
@@ -159,7 +165,8 @@ tssvDiagnosticImpl* fxpKFInterpND(InputInfo& aInputs, unsigned long const* aStri
                              .top = dimensions - 1},
                             goesOn);
     } else {
-        const bool copies = intermediate == aOutArray && aTableArray->elementSize == outSize;
+        const bool copies = (intermediate == nullptr || intermediate == aOutArray) &&
+                            sameType(*aTableArray->loggingDataType, *aOutArray->loggingDataType);
         selectElements(walk, block, *aOutArray, *aTableArray, copies, choices, goesOn);
     }
     return goesOn.diagnostic();

@@ -7,13 +7,11 @@
 
 #include <algorithm>
 
-/// The mode, slope adjustment and bias of `aModel` in another word. Unlike `makeType` it gives a half no exponent bits.
+/// The mode, slope adjustment and bias of `aModel` in another word. A floating type stays as it is.
 static fxpDataTypeProp inOtherWord(fxpDataTypeProp const& aModel, bool aIsSigned, int aWordLength, int aExponent)
 {
-    fxpDataTypeProp type =
-        makeType(aModel.mode, aIsSigned, aWordLength, aExponent, aModel.slopeAdjustmentFactor, aModel.bias);
-    if (aModel.mode == FXP_MODE_HALF) type.exponentBits = 0;
-    return type;
+    if (isFloating(aModel)) return aModel;
+    return makeType(aModel.mode, aIsSigned, aWordLength, aExponent, aModel.slopeAdjustmentFactor, aModel.bias);
 }
 
 static int largestIntegerOf(fxpProdHardware const& aHardware)

@@ -16,7 +16,8 @@ struct LevelsRequest {
     /// replaces the type of the values.
     StepSettings stepSettings(bool aIsHigher, fxpDataTypeProp const* aValueType = nullptr) const
     {
-        fxpArrayProp_tag const& difference = aIsHigher ? higherDifference : firstDifference;
+        fxpArrayProp_tag const* const chosen = aIsHigher ? higherDifference : firstDifference;
+        fxpArrayProp_tag const& difference = chosen != nullptr ? *chosen : out;
         return {.block = block,
                 .intermediateBlock = intermediateBlock,
                 .valueType = aValueType != nullptr ? *aValueType : *(aIsHigher ? intermediate : table).loggingDataType,
@@ -27,12 +28,14 @@ struct LevelsRequest {
                 .differenceType = *difference.dataType,
                 .choices = choices,
                 .method = aIsHigher ? higherMethod : firstMethod,
-                .isWeighted = isWeighted};
+                .isWeighted = isWeighted,
+                .keepsWholeDifference = chosen == nullptr};
     }
 
     fxpBlockProperties *block, *intermediateBlock;
     fxpOperationChoices const& choices;
-    fxpArrayProp_tag const &table, &out, &intermediate, &firstDifference, &higherDifference;
+    fxpArrayProp_tag const &table, &out, &intermediate;
+    fxpArrayProp_tag const *firstDifference, *higherDifference; ///< null where the caller chose none
     fxpDataTypeProp const& fractionType;
     HowLinInterp firstMethod, higherMethod;
     bool isWeighted;

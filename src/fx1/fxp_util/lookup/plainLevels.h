@@ -101,11 +101,14 @@ public:
     static bool suits(LevelsRequest const& aRequest)
     {
         fxpDataTypeProp const& result = *aRequest.intermediate.loggingDataType;
+        // Where nobody chose the type of a difference, it has 64 bits here. A signed one must not need them all.
         const auto suitsStep = [](StepSettings const& aStep) {
             return aStep.isWeighted ||
                    (isWordOfUpTo64Bits(aStep.productType) && isWordOfUpTo64Bits(aStep.operandType) &&
                     isWordOfUpTo64Bits(aStep.differenceType) &&
-                    aStep.operandType.wordLength == aStep.differenceType.wordLength);
+                    aStep.operandType.wordLength == aStep.differenceType.wordLength &&
+                    (!aStep.keepsWholeDifference || aStep.method != kSignedDifference ||
+                     magnitudeTop(aStep.valueType) - aStep.operandType.fixedExponent < 62));
         };
         return isWordOfUpTo64Bits(result) && (isSigned(result) || result.wordLength < 64) &&
                PlainLevels::suits(aRequest) && isFixedPoint(*aRequest.table.loggingDataType) &&
@@ -140,13 +143,14 @@ private:
         explicit Step(StepSettings const& aSettings)
             : valueExponent(aSettings.valueType.fixedExponent), operandExponent(aSettings.operandType.fixedExponent),
               differenceExponent(aSettings.differenceType.fixedExponent),
-              differenceLength(aSettings.differenceType.wordLength),
-              isDifferenceSigned(isSigned(aSettings.differenceType)),
-              subtractsSmaller(aSettings.method != kSignedDifference)
+              differenceLength(aSettings.keepsWholeDifference ? 64 : aSettings.differenceType.wordLength),
+              subtractsSmaller(aSettings.method != kSignedDifference),
+              isDifferenceSigned(!subtractsSmaller &&
+                                 (aSettings.keepsWholeDifference || isSigned(aSettings.differenceType)))
         {
         }
         int valueExponent, operandExponent, differenceExponent, differenceLength;
-        bool isDifferenceSigned, subtractsSmaller;
+        bool subtractsSmaller, isDifferenceSigned;
     };
 
     /// Like `PlainFormat::isWord`, but of up to 64 bits.

@@ -41,6 +41,10 @@ TEST(TwoPointStep, LimitsOnlyTheSumOfTheFixedPointForm)
         {u(8, 0, 1, -40), u(8, 0, 1, -40), u(8, 0, 1, -40), kSignedDifference, 60, -40, 0.5, 10, 0},
         {kDoubleType, u(8), kDoubleType, kSignedDifference, 300, -100, 0.5, 100, 0},
         {kDoubleType, s(8), kDoubleType, kSignedDifference, 0, -kInfinity, 0.5, -128, 1},
+        // The larger minus the smaller may take the sign bit of a type as long as the values.
+        {s(16), s(16), s(16), kUnsignedDifference, -20000, 20000, 0.5, 0, 0},
+        {s(16), s(16), s(16), kUnsignedDifference, 20000, -20000, 0.25, 10000, 0},
+        {s(16), s(16), s(16), kSignedDifference, -20000, 20000, 0.5, -32768, 0},
     };
     for (auto const& [table, out, difference, method, y0, y1, fraction, expected, saturations] : cases) {
         for (fxpDataTypeProp const& fractionType : {u(16, -8), kDoubleType, kSingleType}) {
@@ -54,6 +58,42 @@ TEST(TwoPointStep, LimitsOnlyTheSumOfTheFixedPointForm)
             EXPECT_EQ(block.heard(), Events(0, saturations)) << y0 << " to " << y1;
         }
     }
+}
+
+TEST(TwoPointStep, HoldsEveryDifferenceWhereNobodyChoseAType)
+{
+    const struct {
+        fxpDataTypeProp table, out;
+        double y0, y1, fraction, expected;
+    } cases[] = {
+        {s(16), s(16), -20000, 20000, 0.5, 0},
+        {s(16), s(16), 32767, -32768, 1, -32768},
+        {u(16), u(8), 20, 400, 0.25, 115},
+        {u(16), u(8), 400, 20, 0.75, 115},
+        {s(16), u(8), -300, 300, 0.75, 150},
+        {s(32), s(8, -4), -2000, 2000, 0.5, 0},
+        {s(64), s(64), -0x1.8p62, 0x1.8p62, 0.75, 0x1.8p61},
+        {s(127), s(127), 0x1.8p125, -0x1.8p125, 0.5, 0},
+        {u(128), s(16), 0, 0x1p127, 0x1p-120, 128},
+        {kDoubleType, u(8), 20, 400, 0.25, 115},
+        {kSingleType, s(16), -30000, 30000, 0.5, 0},
+        {u(16), kHalfType, 65535, 0, 0.5, 32768}, // a half holds neither 65535 nor this difference
+        {sensorType(true, 16, 0.1), sensorType(true, 16, 0.1), -2000, 3000, 0.5, 500},
+        {sensorType(true, 16, 0.5, -40), sensorType(true, 16, 0.25, -40), -8200, 12000, 0.25, -3150},
+        {sensorType(false, 16, 0.5, 100), u(8), 110, 30000, 1.0 / 256, 226},
+    };
+    for (auto const& [table, out, y0, y1, fraction, expected] : cases)
+        for (const HowLinInterp method : {kUnsignedDifference, kSignedDifference})
+            for (fxpDataTypeProp const& fractionType : {kDoubleType, kSingleType, u(128, -124)}) {
+                CastBlock block;
+                InterpolationCall call = {
+                    .tableType = table, .outType = out, .fractionType = fractionType, .method = method};
+                if (isHalf(out)) call.intermediate = Types{s(32)};
+                const std::string text = textOf(table) + " to " + textOf(out) + ", " + textOf(fractionType);
+                EXPECT_NEAR(call.between(y0, y1, fraction, &block), expected, isFixedPoint(out) ? totalSlope(out) : 16)
+                    << text << ", method " << method;
+                EXPECT_EQ(block.heard(), Events()) << text << ", method " << method;
+            }
 }
 
 TEST(TwoPointStep, LimitsOnlyTheSumOfTheWeightedForm)
@@ -117,7 +157,8 @@ TEST(TwoPointStep, GivesTheRealWorldValueOfAScaledTableInEveryMixOfTypes)
     } weighted[] = {{u(8, 0, 1, 40), u(8, 0, 1, 40), 48, 60, 54}, // both products lie below the bias
                     {s(16, 0, 1.5), s(32), 300, 600, 450},        // the output's type doesn't hold the slope adjustment
                     {s(16, 2, 1.5), s(16, 2, 1.5), 300, 600, 450}, // nor does the table's own type
-                    {s(16, 0, 1, -40), s(8), 100, 80, 90}};        // without the bias, the values don't fit the output
+                    {s(16, 0, 1, -40), kBooleanType, 100, 80, 1},
+                    {s(16, 0, 1, -40), s(8), 100, 80, 90}}; // without the bias, the values don't fit the output
     for (auto const& [tableType, out, y0, y1, middle] : weighted)
         for (fxpDataTypeProp const& fraction : {u(8, -7), kDoubleType}) {
             CastBlock block;
@@ -125,6 +166,57 @@ TEST(TwoPointStep, GivesTheRealWorldValueOfAScaledTableInEveryMixOfTypes)
                 .tableType = tableType, .outType = out, .fractionType = fraction, .interpolation = kInterpWeighted};
             EXPECT_EQ(call.between(y0, y1, 0.5, &block), middle) << textOf(tableType) << ", " << textOf(fraction);
             EXPECT_EQ(block.heard(), Events()) << textOf(tableType) << ", " << textOf(fraction);
+        }
+}
+
+/// (1 - f) * y0 + f * y1 in real numbers, rounded once. What only the rounding of a number keeps from being a whole
+/// unit counts as that unit.
+double roundedOnce(InterpolationCall const& aCall, double aY0, double aY1, double aFraction)
+{
+    fxpDataTypeProp const &out = aCall.outType, &fraction = aCall.fractionType;
+    const double rise = aFraction * (aY1 - aY0) / totalSlope(out);
+    const double steps = (aY0 - out.bias) / totalSlope(out) + rise, whole = std::round(steps);
+    const double noise = std::abs(steps) * 0x1p-49 + 1e-9 + (isSingleMode(fraction) ? std::abs(rise) * 0x1p-24 : 0.0);
+    // The simplest rounding depends on where a number comes from.
+    const bool isFromFloating = isFloating(aCall.tableType) || isFloating(fraction);
+    const fxpModeRounding rounding =
+        aCall.choices.rounding == FXP_ROUND_SIMPLEST && isFromFloating ? FXP_ROUND_ZERO : aCall.choices.rounding;
+    return (std::abs(steps - whole) < noise ? whole : rounded(steps, int(rounding))) * totalSlope(out) + out.bias;
+}
+
+TEST(TwoPointStep, RoundsAWeightedSumOnceBetweenDifferentSlopesOrBiases)
+{
+    const std::vector<fxpDataTypeProp> types = {kDoubleType,
+                                                s(16),
+                                                s(48, -8),
+                                                sensorType(true, 16, 0.1),
+                                                sensorType(true, 16, 0.1, -40),
+                                                sensorType(false, 16, 0.01, -273.15),
+                                                sensorType(true, 32, 1.0 / 360),
+                                                sensorType(true, 60, 0x1p-24, 100),
+                                                s(12, 0, 1.0, 100)};
+    for (fxpDataTypeProp const& table : types)
+        for (fxpDataTypeProp const& out : types) {
+            if (isFloating(out) || sameSlopeAndBias(table, out)) continue;
+            for (int rounding = 0; rounding <= int(FXP_ROUND_CONVERGENT); ++rounding)
+                for (fxpDataTypeProp const& fraction : {kDoubleType, kSingleType, u(16, -15), u(32, -31)})
+                    for (auto const& [y0, y1] :
+                         {std::pair(20.0, 20.0), {20.0, 30.0}, {30.0, 20.0}, {0.0, 6.0}, {-20.0, -30.0}})
+                        for (const double f : {0.0, 0.3, 0.5, 0.7, 1.0, 1.5}) {
+                            CastBlock block;
+                            const InterpolationCall call = {.tableType = table,
+                                                            .outType = out,
+                                                            .fractionType = fraction,
+                                                            .interpolation = kInterpWeighted,
+                                                            .choices = {fxpModeRounding(rounding), {}, 2}};
+                            const Values held = ValueArray(table, {y0, y1}).values();
+                            const double weight = ValueArray(fraction, {f}).values()[0];
+                            EXPECT_NEAR(call.between(y0, y1, f, &block), roundedOnce(call, held[0], held[1], weight),
+                                        1e-3 * totalSlope(out))
+                                << textOf(table) << " to " << textOf(out) << ", rounding " << rounding << ": " << y0
+                                << " to " << y1 << " at " << f << " in " << textOf(fraction);
+                            EXPECT_EQ(block.heard(), Events());
+                        }
         }
 }
 
@@ -170,7 +262,7 @@ double withLimitedSteps(InterpolationCall const& aCall, double aY0, double aY1, 
                                      operandType.slopeAdjustmentFactor, operandType.bias);
         productType.bias = 0.0;
     }
-    const fxpDataTypeProp type = withoutBias(operandType);
+    fxpDataTypeProp type = withoutBias(operandType);
     const bool falls = aCall.method == kUnsignedDifference && table.values()[1] < table.values()[0];
     fxpScalarOversized difference, subtrahend, product, result;
     fhpFsoConvertFat2Fat(nullptr, &difference, &operandType, table.fat(!falls), &aCall.tableType, rounding,
@@ -178,6 +270,9 @@ double withLimitedSteps(InterpolationCall const& aCall, double aY0, double aY1, 
     fhpFsoConvertFat2Fat(nullptr, &subtrahend, &operandType, table.fat(falls), &aCall.tableType, rounding,
                          FXP_OVERFLOW_WRAP);
     fhpFsoAccumNeg(nullptr, &difference, &type, subtrahend, &type, rounding, FXP_OVERFLOW_WRAP);
+    // The larger value minus the smaller is read as unsigned where it takes the sign bit.
+    if (aCall.method == kUnsignedDifference && isFixedPoint(type) && fhpConvertFat2RwvDbl(&difference, &type) < 0.0)
+        type.isSigned = 0;
     fhpFsoMultiply(&aBlock, &product, &productType, fraction.fat(0), &aCall.fractionType, difference, &type, rounding,
                    overflow);
     fhpFsoConvertFat2Fat(&aBlock, &result, &aCall.outType, table.fat(0), &aCall.tableType, rounding, overflow);

@@ -42,9 +42,6 @@ TEST(InterpolationTypes, IntermediateKeepsFullPrecisionAsFarAsTheTargetAllows)
 
 TEST(InterpolationTypes, DifferenceIsSignedWhereALongerContainerExists)
 {
-    fxpDataTypeProp longHalf = kHalfType;
-    longHalf.wordLength = 32;
-    longHalf.exponentBits = 0;
     const struct {
         bool isAsic;
         fxpDataTypeProp value, other, expected;
@@ -56,7 +53,6 @@ TEST(InterpolationTypes, DifferenceIsSignedWhereALongerContainerExists)
         {false, s(40), s(8), s(64)},
         {false, s(64), s(8), s(96)},
         {false, s(128), s(8), u(128)},
-        {false, kHalfType, s(8), longHalf},
         {true, u(32), s(8), s(33)},
         {true, s(128), s(8), u(128)},
     };
@@ -73,6 +69,22 @@ TEST(InterpolationTypes, DifferenceIsSignedWhereALongerContainerExists)
     }
     const fxpProdHardware micro = micro32();
     EXPECT_EQ(fxpGetDifferenceTypeContainerWordLength(&micro, false, 64), 64U);
+}
+
+TEST(InterpolationTypes, FloatingTypesStayAsTheyAre)
+{
+    const fxpDataTypeProp fraction = u(16, -16);
+    for (const int longest : {32, 64}) {
+        const CastBlock block(fxpProdHardware(HW_MICROPROCESSOR, 8, 16, 32, longest, HW_ROUND_ZERO));
+        for (fxpDataTypeProp const& table : {kDoubleType, kSingleType, kHalfType, scaledDouble(s(16, -4, 1.5))}) {
+            fxpDataTypeProp intermediate, difference;
+            HowLinInterp method;
+            fxpGetInterpIntermediate(&block, &table, &fraction, &table, 1, &intermediate);
+            fxpMakeDifferenceType(&block, &table, &fraction, &intermediate, &difference, &method);
+            EXPECT_TRUE(sameType(intermediate, table)) << textOf(intermediate) << " is not " << textOf(table);
+            EXPECT_TRUE(sameType(difference, table)) << textOf(difference) << " is not " << textOf(table);
+        }
+    }
 }
 
 } // namespace

@@ -245,18 +245,42 @@ TEST(Interpolation, WritesComplexAndInterleavedOutputs)
     EXPECT_EQ(scaled.run({10, 13, 16, 25}, line).values, (Values{13, 19, 16, 25}));
 }
 
-TEST(Interpolation, CopiesASelectedElementOnlyWithoutAnIntermediateTypeAndInItsOwnSize)
+TEST(Interpolation, ConvertsASelectedElementIntoTheOutputType)
 {
-    InterpolationCall call = {.tableType = s(16, -1), .outType = s(16), .interpolation = kInterpBelow};
     const Dimensions second = {{4, {1}, {0}}};
-    TestBlock block;
-    block.log().logMode = 1;
-    EXPECT_EQ(call.run(kLine, second, &block).values, Values{40});
-    call.intermediate = Types{s(16)};
-    EXPECT_EQ(call.run(kLine, second, &block).values, Values{20});
-    EXPECT_EQ(std::pair(block.log().minimum, block.log().maximum), std::pair(20.0, 40.0));
-    call = {.tableType = s(8), .outType = kDoubleType, .interpolation = kInterpBelow};
-    EXPECT_EQ(call.run(kLine, second).values, Values{20});
+    for (fxpDataTypeProp const& out : {s(16), s(16, -1), s(16, 0, 1.0, 4), s(8), s(32), kDoubleType, kSingleType})
+        for (const bool hasIntermediate : {false, true}) {
+            InterpolationCall call = {.tableType = s(16, -1), .outType = out, .interpolation = kInterpBelow};
+            if (hasIntermediate) call.intermediate = Types{out};
+            TestBlock block;
+            block.log().logMode = 1;
+            EXPECT_EQ(call.run(kLine, second, &block).values, Values{20}) << textOf(out);
+            EXPECT_EQ(std::pair(block.log().minimum, block.log().maximum), std::pair(20.0, 20.0)) << textOf(out);
+        }
+}
+
+TEST(Interpolation, GivesAComplexOutputTheImaginaryPartZeroOfARealTable)
+{
+    const Dimensions plane = {{2, {0, 1}, {0.5}}, {2, {0}, {0.5}}};
+    const fxpDataTypeProp types[] = {kDoubleType, s(16), s(16, -2, 1.0, -40), u(8, 0, 1.0, 100), s(32, -8, 1.0, 10)};
+    for (fxpDataTypeProp const& table : types)
+        for (fxpDataTypeProp const& out : types) {
+            // The unsigned type begins at 100, which is as near to 0 as it gets.
+            const double zero = isFixedPoint(out) && !isSigned(out) ? 100 : 0;
+            for (const LookupIntrp interpolation : {kInterpLinear, kInterpWeighted, kInterpBelow})
+                for (fxpDataTypeProp const& intermediate : {out, kDoubleType, s(32, -12)}) {
+                    InterpolationCall call = {.tableType = table,
+                                              .outType = out,
+                                              .interpolation = interpolation,
+                                              .convention = kIndexReachesLast,
+                                              .choices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2},
+                                              .isOutComplex = true};
+                    if (!sameType(out, intermediate)) call.intermediate = Types{intermediate};
+                    EXPECT_EQ(call.run({110, 110, 110, 110}, plane).values, (Values{110, zero, 110, zero}))
+                        << textOf(table) << " to " << textOf(out) << " through " << textOf(intermediate) << ", method "
+                        << interpolation;
+                }
+        }
 }
 
 TEST(Interpolation, StopsAtADiagnosticOrAHeldErrorOfEitherBlock)
@@ -299,9 +323,13 @@ struct ExactInterpolation {
         auto const& [result, productType] = *call.intermediate;
         if (call.interpolation == kInterpWeighted)
             return fit(product(exact(1) - aFraction, aY0, result) + product(aFraction, aY1, result), result);
-        fxpDataTypeProp const& type = (aIsHigher ? call.higherDifference : call.difference)->logging;
-        const int sign = (aIsHigher ? call.higherMethod : call.method) == kUnsignedDifference && aY1 < aY0 ? -1 : 1;
-        const Wide difference = fit((round(aY1, type) - round(aY0, type)) * sign, type, true);
+        std::optional<Types> const& chosen = aIsHigher ? call.higherDifference : call.difference;
+        fxpDataTypeProp type = chosen ? chosen->logging : call.outType;
+        const bool subtractsSmaller = (aIsHigher ? call.higherMethod : call.method) == kUnsignedDifference;
+        const int sign = subtractsSmaller && aY1 < aY0 ? -1 : 1;
+        Wide difference = (round(aY1, type) - round(aY0, type)) * sign;
+        if (subtractsSmaller) type.isSigned = 0;
+        if (chosen) difference = fit(difference, type, true);
         return fit(round(aY0, result) + sign * round(product(aFraction, difference, productType), result), result);
     }
     /// Folds one dimension after the other, from the top level down.
@@ -353,6 +381,8 @@ struct RandomInterpolation {
                 .convention = kIndexReachesLast,
                 .choices = aRandom.choices(),
                 .reversesLevels = aRandom.oneIn(2)};
+        if (aRandom.oneIn(3)) call.difference.reset();
+        if (aRandom.oneIn(3)) call.higherDifference.reset();
         int count = 1;
         for (int left = aRandom.between(1, 3); left > 0; --left) {
             const int size = aRandom.between(1, 4);

@@ -53,7 +53,8 @@ public:
 
     // The remaining functions describe the intermediate results. A null descriptor stands for the output's descriptor.
 
-    /// Table values are cast into this descriptor's logging type, and subtracted in its stored type.
+    /// Table values are cast into this descriptor's logging type, and subtracted in its stored type. Without a
+    /// descriptor the difference is rounded like the output, but has no limits.
     virtual fxpArrayProp_tag const* getArrayPropDifference() { return nullptr; }
     /// Each level's result has this descriptor's logging type. The product of fraction and difference has its stored
     /// type.
