@@ -51,8 +51,8 @@ public:
     virtual void handleScaledDoublePotentialOverflow();
     /// Casts of numbers call this for every net slope and net bias that they quantise, also from worker threads.
     /// `aStored` points to the constant's stored integer in at least two 64-bit chunks, the least significant one
-    /// first; `aIdeal` is its value before quantisation. `aType` is the type cast into. A slope has a type of its own,
-    /// and a bias can lie outside the range of `aType`.
+    /// first. For a bias, `aIdeal` is its value before quantisation; for a slope, it is the quantised value. `aType` is
+    /// the type cast into. A slope has a type of its own, and a bias can lie outside the range of `aType`.
     virtual void reportNetScalingDiagnostic(unsigned long const* aStored, fxpDataTypeProp const& aType, double aIdeal,
                                             bool aIsSlope) const;
 
@@ -93,8 +93,9 @@ public:
     /// The default is the strategy that never makes a diagnostic.
     virtual FxpEventReportStrategies* getDiagnosticEventReportStrategies();
 
-    /// While the hold-error flag is set, operations on a block stop early and return null. The library only reads the
-    /// flag; the client's owner sets and resets it.
+    /// While the hold-error flag is set, most operations on a block stop early and return null. Others compute on, such
+    /// as those of `logic.h` and `cordic.h`, and their results can be meaningless. The library only reads the flag; the
+    /// client's owner sets and resets it.
     bool getHoldErrorFlag() const { return fHoldError.load(std::memory_order_relaxed); }
     void setHoldErrorFlag() { fHoldError.store(true, std::memory_order_relaxed); }
     void resetHoldErrorFlag() { fHoldError.store(false, std::memory_order_relaxed); }

@@ -31,8 +31,9 @@ private:
 /// `getDiagnosticSetting_…` functions and `handleDiagnostic`.
 ///
 /// Operations on a block count their events in the log. Of the event handlers they call only `handleSaturationToMin`,
-/// for a saturation at either end. A `VARNEX::Number` calls all four handlers instead: it counts nothing in the log and
-/// sends no messages about its events.
+/// for a saturation at either end. A `VARNEX::Number` calls all four handlers instead, and neither counts its events in
+/// the log nor sends messages about them. With the switch "FxpSharedDiagnosticReport" on, it counts them and sends
+/// messages, but calls only the two handlers for saturations.
 class KTVARNEX_API fxpClientProp : public fxpClientPropBase {
 public:
     std::unique_ptr<FxpEventResolveStrategies> createResolveStrategies() override;

@@ -28,5 +28,5 @@ KTVARNEX_API bool fxpDataTypeSupersetsDataType(fxpDataTypeProp const* aFirst, fx
 /// scaled double never rounds, so it gets just the value's top bit, and a sign if needed. Always returns null.
 KTVARNEX_API tssvDiagnosticImpl* fxpGetSmallestDTFromRwvDbl(double aValue, fxpDataTypeProp* aType);
 
-/// Writes the type's name with its terminating zero; the buffer must be long enough. Always returns 0.
+/// Writes the type's name with its terminating zero. A buffer of 128 bytes is always long enough. Always returns 0.
 KTVARNEX_API int fxpDataTypeNameCreate(fxpBlockProperties* aBlock, char* aBuffer, fxpDataTypeProp const* aType);

@@ -11,8 +11,8 @@ namespace DatatypeRules {
 /// (see `WordlengthLimiter.h` for the two choices in each name) and apply the data-type override. A floating input
 /// makes the result floating; with a biased input the answer is that of `ProductRuleLegacyProductBlock`.
 ///
-/// A matrix product is sized as if all its inputs were real and multiplied. With two complex inputs, or with one that
-/// divides, its type may not hold every result.
+/// The inverse of a matrix has no bounds. So a matrix product with an input that divides is sized as if all its inputs
+/// were real and multiplied, and its type may not hold every result.
 ///
 /// They throw `fxpGeneralMsg` for an operator that is not multiply or divide, for matrix dimensions that are unknown, 0
 /// or don't chain, and for a composite width of 1024 or more.

@@ -70,8 +70,8 @@ public:
     /// 1. The second form chooses the type itself and accepts 0.
     static DataValue power2MinusOne(DataType const& aType, unsigned int aExponent);
     static DataValue power2MinusOne(unsigned int aExponent);
-    /// Returns the limit up to which a floating type holds every integer: 2^53 for double, 2^24 for single, and 2^11
-    /// for every other type.
+    /// Returns the limit up to which a floating type holds every integer: 2^53 for double, 2^24 for single and 2^11 for
+    /// half. Any other type gives the value nearest to 2^11 that it holds.
     static DataValue flintMax(DataType const& aType);
     /// These return the largest or smallest value of a plain integer type.
     static DataValue limitValueForContainer(int aWordLength, bool aIsSigned, fixptTypeLimit aLimit);

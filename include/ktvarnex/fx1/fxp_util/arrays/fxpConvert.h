@@ -17,6 +17,8 @@
 ///     const fxpOperationChoices choices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2}; // the 2 has no effect
 ///     const std::unique_ptr<tssvDiagnosticImpl> error(fxpConvert(&block, stored, &out, values, &in, &choices));
 ///
+/// `examples/describe.h` makes an array's descriptor in one line.
+///
 /// These rules hold for all array operations. Arguments that don't match, such as a complex input for a real output,
 /// are reported to the block's client as errors. Wraps, saturations and divisions by zero are counted in the client's
 /// log for each element, in order. Only the first of each kind becomes a message, until `resetDiagnostics` is called:
@@ -30,6 +32,10 @@
 /// The client can stop the operation by returning a diagnostic, which the function returns and the caller then owns, or
 /// by setting its hold-error flag, in which case the function returns null. The elements before the current one are
 /// written by then. Outputs are always contiguous.
+///
+/// Elements are read and written one by one, from front to back. So an output may start where an input starts, or
+/// before it, if its elements lie no farther apart than the input's. Any other overlap can give wrong results, and so
+/// can one with a table or with breakpoints. Functions that allow less say so.
 
 /// Converts each element. An input of one element is converted into every output element, and a real input gives a
 /// complex output the imaginary part 0. Between different slopes the results can be inexact; scalarConversions.h tells

@@ -49,13 +49,14 @@ KTVARNEX_API tssvDiagnosticImpl* fxpMultiplyCollapseHelper(fxpBlockProperties* a
 
 /// Multiplies column-major matrices whose sizes are given by `numRows` and `numColumns`. If the sizes disagree or an
 /// input is discontiguous, that is reported and nothing is computed. Unless `aStoresDirectly` is set, each result is
-/// cast into the output's `loggingDataType` and written in that type, which must fit `elementSize`.
+/// cast into the output's `loggingDataType` and written in that type, which must fit `elementSize`. The output must not
+/// overlap an input.
 KTVARNEX_API tssvDiagnosticImpl* fxpMultiplyMatrix(fxpBlockProperties* aBlock, void* aOut,
                                                    fxpArrayProp_tag const* aOutArray, void const* aFirst,
                                                    fxpArrayProp_tag const* aFirstArray, void const* aSecond,
                                                    fxpArrayProp_tag const* aSecondArray,
                                                    fxpOperationChoices const* aChoices, bool aStoresDirectly);
-/// Adds the matrix product to the output, whose type must have no bias.
+/// Adds the matrix product to the output, whose type must have no bias. The output must not overlap an input.
 KTVARNEX_API tssvDiagnosticImpl* fxpMultiplyMatrixAccum(fxpBlockProperties* aBlock, void* aOut,
                                                         fxpArrayProp_tag const* aOutArray, void const* aFirst,
                                                         fxpArrayProp_tag const* aFirstArray, void const* aSecond,

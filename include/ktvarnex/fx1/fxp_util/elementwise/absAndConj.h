@@ -6,7 +6,8 @@
 #include <ktvarnex/type_basic/modes.h>
 
 /// Absolute values and complex conjugates. Neither the input nor the output may have a bias. The results are logged. An
-/// input of one element serves all output elements, and is computed and logged once.
+/// input of one element serves all output elements, and is computed and logged once. Checks, reports and returned
+/// diagnostics work as fxpConvert.h describes.
 
 /// Casts the magnitude of each element into the output. The magnitude of the most negative stored integer is exact too,
 /// so only the cast can overflow. With a complex array nothing is written, even if the client lets the check pass.

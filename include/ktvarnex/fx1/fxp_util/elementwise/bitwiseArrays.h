@@ -7,7 +7,8 @@
 #include <ktvarnex/type_basic/modes.h>
 
 /// Bitwise operators on real arrays. Each input element is first cast, as a value, into the output's type; the stored
-/// bits are combined there. Floating types aren't refused, but their results have no meaning.
+/// bits are combined there. Floating types aren't refused, but their results have no meaning. Checks, reports and
+/// returned diagnostics work as fxpConvert.h describes.
 
 // Each output element is combined with its input element. The log gets the cast inputs, not the results. An input of
 // one element serves all output elements.
@@ -49,8 +50,8 @@ KTVARNEX_API tssvDiagnosticImpl* fxpBitwiseXorCollapse(fxpBlockProperties* aBloc
                                                        fxpOperationChoices const* aChoices);
 
 /// Takes the bits `aLow` to `aHigh` of each input element as an unsigned integer, and casts that into the output.
-/// Both arrays are read with their logging types and as if they were contiguous. Nothing is logged, and an error that
-/// the client holds doesn't stop the operation.
+/// Both arrays are read with their logging types and as if they were contiguous. Nothing is logged. An error that the
+/// client holds doesn't stop the operation, but makes its results meaningless.
 ///
 /// The process ends unless both arrays are real and have the same count, at least 1, and aLow <= aHigh <= 127.
 KTVARNEX_API tssvDiagnosticImpl* fxpBitSlice(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,

@@ -11,7 +11,7 @@
 ///
 /// The input and the limits are cast into the output's type first, and each may be a single element, which then applies
 /// to all output elements. The limits must be contiguous. Inside the zone, the real-world 0 of the output's logging
-/// type is written. Nothing is logged.
+/// type is written. Nothing is logged. Checks, reports and returned diagnostics work as fxpConvert.h describes.
 KTVARNEX_API tssvDiagnosticImpl* fxpDeadZone(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                              void const* aIn, fxpArrayProp_tag const* aInArray, void const* aLower,
                                              fxpArrayProp_tag const* aLowerArray, void const* aUpper,

@@ -6,7 +6,7 @@
 #include <ktvarnex/type_basic/modes.h>
 
 /// Minima and maxima of real arrays. A NaN is the result only if all values are NaN. Of equal values, such as 0 and -0,
-/// the earlier one is kept.
+/// the earlier one is kept. Checks, reports and returned diagnostics work as fxpConvert.h describes.
 
 // These find the extreme of all input elements in the input's type, cast it into an output of one element and log it.
 // An empty input counts as a stored 0. An input of one element is simply handed to `fxpConvert`.

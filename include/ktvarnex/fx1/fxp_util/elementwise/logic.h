@@ -8,7 +8,8 @@
 /// Logical operators on real arrays of any types. An element is true when its real-world value is not 0, so a NaN is
 /// true. True is written as 1, or as the nearest value that the output's type holds, and false likewise as 0.
 ///
-/// Nothing is logged, and only failed checks are reported. The choices aren't read and may be null.
+/// Nothing is logged, and only failed checks are reported. They and their diagnostics work as fxpConvert.h describes,
+/// but an error that the client holds already doesn't stop the operation. The choices aren't read and may be null.
 
 // These combine all input elements into an output of one element. An empty input gives false, also for AND.
 

@@ -13,7 +13,8 @@
 /// it is empty, the exponent is 0. An input of one element serves all output elements, each of which is computed and
 /// logged.
 ///
-/// The checks are those of `fxpConvert`, with its message IDs.
+/// The checks are those of `fxpConvert`, with its message IDs. Reports and returned diagnostics work as fxpConvert.h
+/// describes.
 KTVARNEX_API tssvDiagnosticImpl* fxpPower2Gain(fxpBlockProperties* aBlock, void* aOut,
                                                fxpArrayProp_tag const* aOutArray, void const* aIn,
                                                fxpArrayProp_tag const* aInArray, char const* aExponents,

@@ -8,7 +8,8 @@
 #include <cstdint>
 
 /// Relational operators on arrays and on single thin values. "Less" means that the first operand is below the second. A
-/// pair with a NaN is unordered: "not equal" is true for it, and the other five relations are false.
+/// pair with a NaN is unordered: "not equal" is true for it, and the other five relations are false. Checks, reports
+/// and returned diagnostics work as fxpConvert.h describes.
 
 enum fxpComparisonType : std::uint32_t {
     FXP_COMPARE_EQ = 0,

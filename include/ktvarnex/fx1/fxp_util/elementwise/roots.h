@@ -13,8 +13,8 @@
 /// Square roots, signed square roots and reciprocal square roots of real arrays without slope and bias.
 ///
 /// The caller names an intermediate type. A root in floating point is taken of the input cast into that type: in single
-/// precision if it is single, otherwise in double. A diagnostic from quantising such a root into the output is
-/// discarded.
+/// precision if it is single, otherwise in double. Diagnostics from taking such a root, and from quantising it into the
+/// output, are discarded. Otherwise checks, reports and returned diagnostics work as fxpConvert.h describes.
 ///
 /// Results are logged in the output's stored type. An input of one element serves all output elements, and its root is
 /// computed and logged for each. Where the client lets a complex array pass, it counts as a real array of its element

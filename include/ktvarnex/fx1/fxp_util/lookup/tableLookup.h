@@ -11,7 +11,8 @@
 ///
 /// Outside the breakpoints the result is the table value at the nearer end, unless the function extrapolates; a NaN
 /// counts as beyond the last one. Nothing is written for a table that is empty, discontiguous or doesn't match its
-/// breakpoints or the output, even when the client lets the check pass.
+/// breakpoints or the output, even when the client lets the check pass. Otherwise checks, reports and returned
+/// diagnostics work as fxpConvert.h describes.
 
 namespace ktvarnex {
 

@@ -10,7 +10,7 @@
 ///
 /// A NaN or infinite angle is reported as an error. A diagnostic that comes back for it, or for the prelookup, is
 /// thrown; any other is discarded. If a client stops the interpolation, the remaining outputs are meaningless.
-/// An unknown angle type and an empty table write nothing.
+/// An unknown angle type and an empty table write nothing. No output may overlap the angles.
 
 namespace ktvarnex {
 

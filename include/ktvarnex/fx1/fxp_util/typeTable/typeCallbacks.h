@@ -10,7 +10,8 @@ struct _tsDataTypeAccess_tag;
 /// return 1 when they have processed every element, otherwise 0. `aName` is not used.
 
 /// Converts elements between two types of the table, of which at least one is built in or was registered by this
-/// library. Wraps and saturations are neither failures nor reported. Long arrays are converted in parallel.
+/// library. Wraps and saturations are neither failures nor reported. Long arrays are converted in parallel, so source
+/// and destination must not overlap.
 ///
 /// `aOptions` may point to a record that begins with the string "fixptv0" and has the rounding and overflow modes as
 /// two ints at byte 32. Without such a record the conversion rounds to nearest and saturates.
