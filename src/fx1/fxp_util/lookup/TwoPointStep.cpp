@@ -360,12 +360,6 @@ public:
     }
 
 private:
-    /// The type of the values. Floating values count in units of the result, without its slope adjustment and bias.
-    fxpDataTypeProp scalingOfValues() const
-    {
-        if (!isFloating(fSettings.valueType)) return fSettings.valueType;
-        return makeFixedPoint(true, FXP_MAX_BITS, fSettings.resultType.fixedExponent);
-    }
     static mpr::ExactValue exactNumber(double aNumber)
     {
         // The exponent of a floating 0 would make the sum a thousand bits long.
@@ -377,44 +371,38 @@ private:
         return isFloating(aType) ? std::ldexp(std::abs(aNumber), -floatingFormat(aType).mantissaBits) : 0.0;
     }
 
-    /// Casts a sum, given in units of the values. `aError` is its error from floating numbers.
+    /// Casts a sum, which has the scaling of the values. `aError` is its error from floating numbers.
     bool store(fxpScalarOversized& aOut, mpr::ExactValue const& aSum, double aError) const
     {
-        fxpDataTypeProp const& out = fSettings.resultType;
+        fxpDataTypeProp const &valueType = fSettings.valueType, &out = fSettings.resultType;
+        mpr::ExactValue sum = aSum;
+        double noise = aError;
+        if (!isFloating(valueType)) {
+            fxpDataTypeProp type = valueType;
+            type.fixedExponent = aSum.type.fixedExponent;
+            sum = mpr::scale(aSum.value, type);
+            noise += mpr::scalingNoise(valueType, mpr::toDouble(sum.value, sum.type.fixedExponent));
+        }
+        noise += mpr::scalingNoise(out, mpr::toDouble(sum.value, sum.type.fixedExponent));
+        const auto isNear = [&](mpr::ExactValue const& aValue) {
+            return mpr::compareWithNoise(sum, aValue, noise, totalSlope(out)) == 0;
+        };
         if (isBoolean(out)) {
-            storeBits(aOut, out, !isEqual(aSum, 0, out));
+            storeBits(aOut, out, !isNear({0, makeFixedPoint(false, 1)}));
             return true;
         }
-        fxpDataTypeProp type = scalingOfValues();
-        type.fixedExponent = aSum.type.fixedExponent;
-        const mpr::ExactValue value = mpr::scale(aSum.value, type);
 
         // A division tests for overflow before it rounds. Two more bits leave that test to `fit`.
         const fxpDataTypeProp roomy =
             makeFixedPoint(true, out.wordLength + 2, out.fixedExponent, out.slopeAdjustmentFactor, out.bias);
         // Rounding down or up must not make a whole unit of a rounding error.
-        mpr::Quotient quotient = {mpr::nearestStored(value, roomy)};
-        const mpr::ExactValue miss = mpr::subtract(value, mpr::scale(quotient.value, roomy));
-        if (std::abs(mpr::toDouble(miss.value, miss.type.fixedExponent)) > std::min(aError, totalSlope(out) / 4) &&
-            !isEqual(aSum, quotient.value, roomy))
-            quotient = mpr::divideIntoScaled(value, {1, makeFixedPoint(false, 1)}, roomy, castRounding(fRounding),
+        mpr::Quotient quotient = {mpr::nearestStored(sum, roomy)};
+        if (!isNear(mpr::scale(quotient.value, roomy)))
+            quotient = mpr::divideIntoScaled(sum, {1, makeFixedPoint(false, 1)}, roomy, castRounding(fRounding),
                                              fSettings.choices.overflow, fSimplestIsFloor);
         const auto [stored, event] = mpr::fit(quotient.value, out, fSettings.choices.overflow);
         storeBits(aOut, out, Uint128(stored.lowBits128()));
         return fGoesOn(reportEvent(fSettings.block, event == mpr::Event::none ? quotient.event : event));
-    }
-
-    /// Whether a sum equals a value, up to the rounding errors of decimal slopes and biases.
-    bool isEqual(mpr::ExactValue const& aSum, Integer const& aStored, fxpDataTypeProp const& aType) const
-    {
-        // The comparison only ignores what is far below one unit of either type. So whatever the sum has below the unit
-        // of the result goes into the bias.
-        fxpDataTypeProp type = scalingOfValues();
-        type.fixedExponent = std::max(type.fixedExponent, aType.fixedExponent);
-        const Integer whole = mpr::roundTo(aSum, type.fixedExponent, FXP_ROUND_NEAR);
-        const mpr::ExactValue part = mpr::subtract(aSum, {whole, toBinaryPoint(type)});
-        type.bias += mpr::toDouble(part.value, part.type.fixedExponent) * type.slopeAdjustmentFactor;
-        return mpr::compareScaled(whole, type, aStored, aType) == 0;
     }
 
     /// As in a cast, the simplest rounding of a floating number is towards zero.
