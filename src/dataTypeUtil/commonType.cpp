@@ -251,7 +251,7 @@ tssvDiagnosticImpl* fxpGetOvercoatForBinPtPair(fxpBlockProperties* aBlock, fxpDa
                                                fxpDataTypeProp const* aFirst, fxpDataTypeProp const* aSecond,
                                                OvercoatOptions const* aOptions, int* aFlags)
 {
-    VarnexClientInterface& client = clientOrNull(aBlock);
+    VarnexClientInterface& client = clientOrNullClient(aBlock);
     if (sameType(*aFirst, *aSecond) && (!isHalf(*aFirst) || client.getSupportStrictHalf())) {
         *aOutType = *aFirst;
         return nullptr;

@@ -12,7 +12,7 @@ tssvDiagnosticImpl* fxpPromoteToDeploymentSize(fxpBlockProperties const* aBlock,
                                                bool aAtLeastInt)
 {
     if (aBlock == nullptr || !isFixedPointOrScaledDouble(*aType)) return nullptr;
-    fxpProdHardware const& hardware = hardwareOf(clientOrNull(aBlock));
+    fxpProdHardware const& hardware = hardwareOf(clientOrNullClient(aBlock));
     if (hardware.isHWDeviceTypeASIC()) return nullptr;
     HWIntegerWordLengths& model = *hardware.getHWIntegerWordlengths();
     aType->wordLength =
@@ -28,7 +28,7 @@ tssvDiagnosticImpl* fxpPromoteToDeploymentInt(fxpBlockProperties* aBlock, fxpDat
 tssvDiagnosticImpl* fxpPromoteToDeploymentIntOrBiggerWL(fxpBlockProperties* aBlock, fxpDataTypeProp* aType)
 {
     const int before = aType->wordLength;
-    if (clientOrNull(aBlock).getProductionHardware() != nullptr) fxpPromoteToDeploymentInt(aBlock, aType);
+    if (clientOrNullClient(aBlock).getProductionHardware() != nullptr) fxpPromoteToDeploymentInt(aBlock, aType);
     if (aType->wordLength == before) fxpChangeFixptSigned2Unsigned(aType);
     return nullptr;
 }
@@ -40,7 +40,7 @@ tssvDiagnosticImpl* fxpPromoteDataTypeToHalfLongLimitMaxWL(fxpBlockProperties* a
     fxpChangeBooleanToUfix1(aOutType);
     if (!isFixedPointOrScaledDouble(*aOutType)) return nullptr;
 
-    VarnexClientInterface const& client = clientOrNull(aBlock);
+    VarnexClientInterface const& client = clientOrNullClient(aBlock);
     fxpProdHardware const& hardware = hardwareOf(client);
     if (!hardware.isHWDeviceTypeMicropcessor()) {
         aOutType->wordLength = std::max(aOutType->wordLength, 32);

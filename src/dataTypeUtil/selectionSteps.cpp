@@ -11,7 +11,7 @@
 
 #include <cmath>
 
-VarnexClientInterface& clientOrNull(fxpInterfaceHolder const* aBlock)
+VarnexClientInterface& clientOrNullClient(fxpInterfaceHolder const* aBlock)
 {
     VarnexClientInterface* const client = aBlock == nullptr ? nullptr : aBlock->getVarnexClientInterface();
     return client == nullptr ? getNullClient() : *client;

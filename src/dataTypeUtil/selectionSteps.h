@@ -26,7 +26,7 @@ template <class Run> tssvDiagnosticImpl* reportExceptions(VarnexClientInterface&
 tssvDiagnosticImpl* normalizeOrReportSlope(VarnexClientInterface& aClient, fxpDataTypeProp& aType);
 
 /// The block's client, or the null client where there is none.
-VarnexClientInterface& clientOrNull(fxpInterfaceHolder const* aBlock);
+VarnexClientInterface& clientOrNullClient(fxpInterfaceHolder const* aBlock);
 
 /// The client's hardware, or the host's for a client without any.
 fxpProdHardware const& hardwareOf(VarnexClientInterface const& aClient);

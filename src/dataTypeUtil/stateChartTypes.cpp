@@ -85,7 +85,7 @@ void fxpDataTypeRuleLogCondCr(fxpProdHardware const* aHardware, fxpDataTypeProp 
 static void promoteProduct(fxpBlockProperties* aBlock, fxpDataTypeProp const& aFirst, fxpDataTypeProp const& aSecond,
                            double aSlopeAdjustment, int aFixedExponent, fxpDataTypeProp& aOutType)
 {
-    aOutType = fxpBinaryPromotionRulesCr(&hardwareOf(clientOrNull(aBlock)), &aFirst, &aSecond);
+    aOutType = fxpBinaryPromotionRulesCr(&hardwareOf(clientOrNullClient(aBlock)), &aFirst, &aSecond);
     aOutType.slopeAdjustmentFactor = aSlopeAdjustment;
     aOutType.fixedExponent = aFixedExponent;
     discard(fxpSlopeNormalize(aBlock, &aOutType));

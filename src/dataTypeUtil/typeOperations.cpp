@@ -49,7 +49,7 @@ std::unique_ptr<std::vector<fxpModeRounding>> getEquivalentRoundingModesForDivis
 
 tssvDiagnosticImpl* fxpSlopeNormalize(fxpBlockProperties* aBlock, fxpDataTypeProp* aType)
 {
-    VarnexClientInterface& client = clientOrNull(aBlock);
+    VarnexClientInterface& client = clientOrNullClient(aBlock);
     tssvDiagnosticImpl* left = reportExceptions(client, [&] { VARNEX::slopeNormalize(client, aType); });
     if (aBlock == nullptr) tssvDiscardDiagnostic(left);
     return left;
@@ -69,7 +69,7 @@ tssvDiagnosticImpl* fxpDataTypeSetScalingNorm(fxpBlockProperties* aBlock, fxpDat
 bool fxpIsDataTypeMultiWord(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType)
 {
     return isFixedPoint(*aType) &&
-           hardwareOf(clientOrNull(aBlock)).getHWIntegerWordlengths()->isMultiWord(unsigned(aType->wordLength));
+           hardwareOf(clientOrNullClient(aBlock)).getHWIntegerWordlengths()->isMultiWord(unsigned(aType->wordLength));
 }
 
 void fxpSetBlockPropertiesDefault(fxpBlockProperties* aBlock) { fxpBlockProp_SetInternalCalc(aBlock); }
@@ -105,7 +105,7 @@ void getMaxHardwareWordLength(fxpProdHardware const* aHardware, int* aWordLength
 int collectHardwareIntegerWordLengths(fxpBlockProperties* aBlock, fxpDataTypeProp const* aType,
                                       std::vector<int>& aWordLengths)
 {
-    fxpProdHardware const& hardware = hardwareOf(clientOrNull(aBlock));
+    fxpProdHardware const& hardware = hardwareOf(clientOrNullClient(aBlock));
     if (hardware.isHWDeviceTypeMicropcessor()) {
         HWIntegerWordLengths const& model = *hardware.getHWIntegerWordlengths();
         for (auto width = model.beginIntegerElementIterator(); !(width == model.endElementIterator()); ++width)

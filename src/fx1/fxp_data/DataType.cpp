@@ -129,7 +129,7 @@ static bool fitsInFormat(DataType const& aType, fxpDataTypeProp const& aFormat)
     fxpDataTypeProp const& record = aType.getFxpDataTypeProp();
     const int top = floatingFormat(aFormat).largestExponent + 1;
     return aType.isFxpBinaryPoint() && !(isSigned(record) && record.fixedExponent + record.wordLength > top) &&
-           formatHolds(aFormat, storable(aType));
+           formatHolds(aFormat, checkedRecord(aType));
 }
 
 tribool DataType::fitsInDouble() const { return isTrueFloat() || fitsInFormat(*this, kDoubleType); }

@@ -27,7 +27,7 @@ using namespace TessarilFixedPoint::data;
 
 DataTypeRule::~DataTypeRule() = default;
 
-fxpProdHardware const& DataTypeRule::hardware() const { return hardwareOf(clientOrNull(fBlock.get())); }
+fxpProdHardware const& DataTypeRule::hardware() const { return hardwareOf(clientOrNullClient(fBlock.get())); }
 
 DataType DataTypeRule::currentTargetIntT() const
 {

@@ -61,20 +61,21 @@ fxpBlockProperties* getArithmeticContext()
 
 DataValue::DataValue(DataType const& aType, DataStorage const& aStorage) : fType(aType), fStorage(aStorage)
 {
-    storable(aType); // throws for an unsupported word length
+    checkedRecord(aType); // throws for an unsupported word length
 }
 
 DataValue DataValue::fromDouble(DataType const& aType, double aValue, MathMode const& aMode)
 {
     DataStorage storage = {};
-    raiseIfStopped(fhpConvertRwvDbl2Fat(nullptr, &storage, &storable(aType), aValue, aMode.rounding, aMode.overflow));
+    raiseIfStopped(
+        fhpConvertRwvDbl2Fat(nullptr, &storage, &checkedRecord(aType), aValue, aMode.rounding, aMode.overflow));
     return {aType, storage};
 }
 
 static DataValue fromStored(DataType const& aType, Uint128 aBits)
 {
     DataStorage storage = {};
-    storeBits(storage, storable(aType), aBits);
+    storeBits(storage, checkedRecord(aType), aBits);
     return {aType, storage};
 }
 
@@ -84,7 +85,7 @@ DataValue DataValue::fromUint64(unsigned long aValue) { return fromStored(DataTy
 DataValue DataValue::fromCompact(DataType const& aType, void const* aContainer)
 {
     DataStorage storage = {};
-    fhpReformatThin2Fat(&storage, &storable(aType), aContainer);
+    fhpReformatThin2Fat(&storage, &checkedRecord(aType), aContainer);
     return {aType, storage};
 }
 
@@ -114,7 +115,7 @@ DataValue DataValue::canonicalFixpt(double aValue)
 /// The largest finite value of a type, or the smallest.
 static DataValue finiteLimit(DataType const& aType, bool aIsMax)
 {
-    fxpDataTypeProp const& record = storable(aType);
+    fxpDataTypeProp const& record = checkedRecord(aType);
     if (aType.isTrueFixpt()) {
         DataStorage storage = {};
         (aIsMax ? fxp_FATPT_SetMax : fxp_FATPT_SetMin)(&storage, &record);
@@ -141,7 +142,7 @@ DataValue DataValue::max(DataType const& aType)
 
 DataValue DataValue::power2(DataType const& aType, int aExponent)
 {
-    fxpDataTypeProp const& record = storable(aType);
+    fxpDataTypeProp const& record = checkedRecord(aType);
     if (aType.isTrueFixpt()) {
         if (record.bias != 0.0) raise<DTBiasNotZero>();
         const std::int64_t bit = std::int64_t{aExponent} - record.fixedExponent;
@@ -215,7 +216,7 @@ void DataValue::toBool(bool* aOut, MathControl& aControl) const
 
 DataValue DataValue::convert(DataType const& aType, MathMode const& aMode) const
 {
-    fxpDataTypeProp const &in = record(), &out = storable(aType);
+    fxpDataTypeProp const &in = record(), &out = checkedRecord(aType);
     DataStorage storage = {};
     // Most casts only move the binary point. They need no `CastPlan`, which is slower to set up.
     const bool isShift = fType.isTrueFixpt() && aType.isTrueFixpt() && sameSlopeAndBias(in, out);

@@ -78,7 +78,7 @@ static DataValue combine(fxpBlockProperties* aBlock, Combination aOperation, Dat
                          DataValue const& aFirst, DataValue const& aSecond, MathMode const& aMode)
 {
     DataStorage storage = {};
-    raiseIfStopped(aOperation(aBlock, &storage, &storable(aType), aFirst.getFatVal(),
+    raiseIfStopped(aOperation(aBlock, &storage, &checkedRecord(aType), aFirst.getFatVal(),
                               &aFirst.getDataType().getFxpDataTypeProp(), aSecond.getFatVal(),
                               &aSecond.getDataType().getFxpDataTypeProp(), aMode.rounding, aMode.overflow));
     return {aType, storage};
@@ -144,7 +144,7 @@ DataValue DataValue::divideBy(DataType const& aType, DataValue const& aOther, Ma
 static DataValue cast(fxpBlockProperties* aBlock, DataValue const& aValue, DataType const& aType, MathMode const& aMode)
 {
     DataStorage storage = {};
-    raiseIfStopped(fhpFsoConvertFat2Fat(aBlock, &storage, &storable(aType), aValue.getFatVal(),
+    raiseIfStopped(fhpFsoConvertFat2Fat(aBlock, &storage, &checkedRecord(aType), aValue.getFatVal(),
                                         &aValue.getDataType().getFxpDataTypeProp(), aMode.rounding, aMode.overflow));
     return {aType, storage};
 }
@@ -219,7 +219,7 @@ static DataValue sumOnTarget(fxpBlockProperties* aBlock, bool aIsAdd, DataType c
                              DataValue const& aSecond, MathMode const& aMode)
 {
     const Accumulation operation = aIsAdd ? fhpFsoAccumPos : fhpFsoAccumNeg;
-    fxpDataTypeProp const& out = storable(aType);
+    fxpDataTypeProp const& out = checkedRecord(aType);
     if (!holdsError(aBlock))
         if (const auto sum = sumWithoutEvents(aIsAdd, out, aFirst, aSecond, aMode)) return {aType, *sum};
     if (aType.isTrueFloat()) {
@@ -265,7 +265,7 @@ DataValue DataValue::minus(DataType const& aType, DataValue const& aOther, MathC
 static DataValue negateBiased(fxpBlockProperties* aBlock, DataValue const& aValue, DataType const& aType,
                               MathMode const& aMode)
 {
-    fxpDataTypeProp const& out = storable(aType);
+    fxpDataTypeProp const& out = checkedRecord(aType);
     if (isBoolean(out)) return cast(aBlock, aValue, aType, aMode); // a number and its negation are equally true
 
     // Decimal slopes and biases are rounded doubles, so the exact result can miss the stored integer that is meant by a
@@ -402,18 +402,18 @@ static DataValue shifted(DataValue const& aValue, decltype(&chunkShiftLeft) aShi
 }
 
 /// Returns a bit count or position; throws if it is negative.
-static int notNegative(int aBits)
+static int checkedCount(int aBits)
 {
     if (aBits < 0) raise<fxpDefaultMsg>();
     return aBits;
 }
 
-DataValue DataValue::fixptShiftLeft(int aCount) const { return shifted(*this, chunkShiftLeft, notNegative(aCount)); }
+DataValue DataValue::fixptShiftLeft(int aCount) const { return shifted(*this, chunkShiftLeft, checkedCount(aCount)); }
 DataValue DataValue::fixptShiftRightLogical(int aCount) const
 {
-    return shifted(*this, chunkShiftRight, notNegative(aCount));
+    return shifted(*this, chunkShiftRight, checkedCount(aCount));
 }
-DataValue DataValue::fixptShiftRightArith(int aCount) const { return fixptShiftArith(notNegative(aCount)); }
+DataValue DataValue::fixptShiftRightArith(int aCount) const { return fixptShiftArith(checkedCount(aCount)); }
 DataValue DataValue::fixptShiftArith(int aCount) const { return shifted(*this, chunkShiftRightArith, aCount); }
 
 DataValue DataValue::fixptBitwiseOr(DataValue const& aOther) const
@@ -462,7 +462,7 @@ DataValue DataValue::fixptLogicalOr(DataValue const& aOther, MathControl& aContr
 }
 
 /// Returns the type, or throws unless it has bit regions: it must be fixed point or boolean.
-static fxpDataTypeProp const* withRegions(fxpDataTypeProp const& aType)
+static fxpDataTypeProp const* checkedForRegions(fxpDataTypeProp const& aType)
 {
     if (!isFixedPointOrBoolean(aType)) raise<fxpDefaultMsg>();
     return &aType;
@@ -471,7 +471,7 @@ static fxpDataTypeProp const* withRegions(fxpDataTypeProp const& aType)
 DataValue DataValue::getBitRegion(int aLowestBit, int aCount) const
 {
     DataStorage region = fStorage;
-    chunkShiftRightArith(&region, withRegions(record()), notNegative(aLowestBit));
+    chunkShiftRightArith(&region, checkedForRegions(record()), checkedCount(aLowestBit));
     DataValue value(DataType::unsignedT(aCount), {});
     storeBits(value.fStorage, value.record(), loadBits(region));
     return value;
@@ -479,11 +479,11 @@ DataValue DataValue::getBitRegion(int aLowestBit, int aCount) const
 
 unsigned int DataValue::getU32BitRegion(unsigned int aIndex) const
 {
-    return fxpGetU32BitRegionOfWords(fStorage.FixPt, withRegions(record()), aIndex);
+    return fxpGetU32BitRegionOfWords(fStorage.FixPt, checkedForRegions(record()), aIndex);
 }
 unsigned int DataValue::setU32BitRegion(unsigned int aValue, unsigned int aIndex)
 {
-    return fxpSetU32BitRegionOfWords(fStorage.FixPt, withRegions(record()), aValue, aIndex);
+    return fxpSetU32BitRegionOfWords(fStorage.FixPt, checkedForRegions(record()), aValue, aIndex);
 }
 
 } // namespace FXP

@@ -177,7 +177,7 @@ template <class Answer, class Ask> Answer askFixpt(DataValue const& aValue, Answ
 
 bool DataValue::fitsIn(DataType const& aType, fxpBlockProperties* aBlock) const
 {
-    fxpDataTypeProp in = record(), out = storable(aType);
+    fxpDataTypeProp in = record(), out = checkedRecord(aType);
     if (sameType(in, out)) return true;
     if (isScaledDouble(in))
         return askFixpt(*this, false, [&](DataValue const& aFixpt) { return aFixpt.fitsIn(aType, aBlock); });

@@ -73,8 +73,8 @@ DataValue DataValue::fromString(DataType const& aType, char const* aText, MathMo
     if (isNegative && magnitude > Uint128{1} << (FXP_MAX_BITS - 1)) { // below the range of a signed 128-bit integer
         const Integer number = -Integer::ofStored(Int128(magnitude), false);
         if (!aType.isTrueFixpt()) return give(fromDouble(DataType::doubleT(), mpr::toDouble(number, 0), aMode));
-        const Integer fitted = mpr::fit(number, storable(aType), fxpModeOverflow(aMode.overflow)).value;
-        storeBits(storage, storable(aType), Uint128(fitted.lowBits128()));
+        const Integer fitted = mpr::fit(number, checkedRecord(aType), fxpModeOverflow(aMode.overflow)).value;
+        storeBits(storage, checkedRecord(aType), Uint128(fitted.lowBits128()));
         return {aType, storage};
     }
     const DataType number = DataType::intT(isNegative, FXP_MAX_BITS);

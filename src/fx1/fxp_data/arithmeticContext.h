@@ -16,7 +16,7 @@ inline const MathMode kNearest(FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
 fxpBlockProperties* getArithmeticContext();
 
 /// Returns the type's record. Throws when a fat value can't hold its stored integer, which must have 1 to 128 bits.
-inline fxpDataTypeProp const& storable(DataType const& aType)
+inline fxpDataTypeProp const& checkedRecord(DataType const& aType)
 {
     fxpDataTypeProp const& record = aType.getFxpDataTypeProp();
     if (!isFloating(record) && (record.wordLength < 1 || record.wordLength > FXP_MAX_BITS))

@@ -76,7 +76,7 @@ bool fxpCastCanComputNetSlopeViaRationalApproximation(fxpBlockProperties const& 
     fxpCastGetNetNominalDatatypes(&in, &out, &aOutType, &aInType);
     FXP::DataStorage numerator, denominator;
     int rounding = int(aChoices.rounding);
-    if (!VARNEX::canComputeNetSlopeViaRationalApprox(clientOrNull(&aBlock), out, in, &numeratorType, &numerator,
+    if (!VARNEX::canComputeNetSlopeViaRationalApprox(clientOrNullClient(&aBlock), out, in, &numeratorType, &numerator,
                                                      &denominatorType, &denominator, rounding))
         return false;
     aChoices.rounding = fxpModeRounding(rounding);

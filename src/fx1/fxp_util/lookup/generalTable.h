@@ -2,7 +2,7 @@
 
 #include "fx1/fxp_util/arrays/arrayFrame.h"
 #include "fx1/fxp_util/lookup/Breakpoints.h"
-#include "fx1/fxp_util/lookup/interpolationStep.h"
+#include "fx1/fxp_util/lookup/FixedInterpolation.h"
 #include "fx1/fxp_util/lookup/tableRequest.h"
 #include "fx1/fxp_util/scalar/SumPlan.h"
 

@@ -1,7 +1,7 @@
 #include <ktvarnex/fx1/fxp_util/lookup/interpolation.h>
 
+#include "fx1/fxp_util/lookup/CellFinder.h"
 #include "fx1/fxp_util/lookup/GeneralLevels.h"
-#include "fx1/fxp_util/lookup/IndexStage.h"
 #include "fx1/fxp_util/lookup/LazyCast.h"
 #include "fx1/fxp_util/lookup/plainLevels.h"
 #include "fx1/fxp_util/loops/fastRoads.h"
@@ -20,14 +20,14 @@ namespace {
 
 /// The walk through the output, with the place in the table that belongs to each element.
 struct Walk {
-    /// Calls `aMake(output element, table element)` until it returns false or the index stage stops.
+    /// Calls `aMake(output element, table element)` until it or the search for the next cell returns false.
     template <class Make> void run(Make const& aMake) const
     {
         for (unsigned int index = 0; index < count; ++index)
-            if (!indices.next() || !aMake(out + index * outStride, table + indices.offset())) return;
+            if (!cells.next() || !aMake(out + index * outStride, table + cells.offset())) return;
     }
 
-    IndexStage& indices;
+    CellFinder& cells;
     char const* table;
     char* out;
     std::size_t outStride;
@@ -84,7 +84,7 @@ bool makePlainElement(Road const& aRoad, LevelsRequest const& aRequest, char* aO
 
 void interpolateElements(Walk const& aWalk, LevelsRequest const& aRequest, Progress& aGoesOn)
 {
-    Level const* const levels = aWalk.indices.levels();
+    Level const* const levels = aWalk.cells.levels();
     std::unique_ptr<GeneralLevels> general;
     const auto makeGeneralElement = [&](char* aOut, char const* aCorner) {
         if (general == nullptr) general = std::make_unique<GeneralLevels>(aRequest, aGoesOn);
@@ -140,11 +140,11 @@ tssvDiagnosticImpl* fxpKFInterpND(InputInfo& aInputs, unsigned long const* aStri
                                   .fractionOutOfRange = *aFractionOutOfRange,
                                   .indexOnlyOutOfRange = *aIndexOnlyOutOfRange,
                                   .indexNotWhole = *aIndexNotWhole};
-    IndexStage indices(request, goesOn);
+    CellFinder cells(request, goesOn);
     if (aCount == 0 || goesOn.isHeld()) return nullptr;
 
     const std::size_t outSize = aOutArray->elementSize;
-    const Walk walk = {indices, aTable, static_cast<char*>(aOut) + (aStartsAtSecond ? outSize : 0),
+    const Walk walk = {cells, aTable, static_cast<char*>(aOut) + (aStartsAtSecond ? outSize : 0),
                        (aSkipsEveryOther ? 2 : 1) * bytesPerElement(*aOutArray), aCount};
     fxpArrayProp_tag const* const intermediate = aInputs.getArrayPropIntermediate();
     fxpOperationChoices const& choices = *aInputs.getOperationChoices();

@@ -21,7 +21,7 @@ static int largestIntegerOf(fxpProdHardware const& aHardware)
 
 unsigned int fxpGetContainerSize(fxpBlockProperties const* aBlock, unsigned int aWordLength)
 {
-    HWIntegerWordLengths& integers = *hardwareOf(clientOrNull(aBlock)).getHWIntegerWordlengths();
+    HWIntegerWordLengths& integers = *hardwareOf(clientOrNullClient(aBlock)).getHWIntegerWordlengths();
     return integers.isMultiWord(aWordLength) ? 0 : integers.getContainerWordLength(aWordLength, HW_CONTAINER_ANY);
 }
 
@@ -29,7 +29,7 @@ void fxpGetInterpIntermediate(fxpBlockProperties const* aBlock, fxpDataTypeProp 
                               fxpDataTypeProp const* aFractionType, fxpDataTypeProp const* aTableType, int aFactors,
                               fxpDataTypeProp* aResult)
 {
-    fxpProdHardware const& hardware = hardwareOf(clientOrNull(aBlock));
+    fxpProdHardware const& hardware = hardwareOf(clientOrNullClient(aBlock));
     const int largest = largestIntegerOf(hardware);
     const int longestGiven = std::max({aOtherType->wordLength, aFractionType->wordLength, aTableType->wordLength});
     const int limit = longestGiven > largest ? FXP_MAX_BITS : largest;
@@ -60,7 +60,7 @@ void fxpMakeDifferenceType(fxpBlockProperties const* aBlock, fxpDataTypeProp con
                            fxpDataTypeProp const* aFirstType, fxpDataTypeProp const* aSecondType,
                            fxpDataTypeProp* aResult, HowLinInterp* aMethod)
 {
-    fxpProdHardware const& hardware = hardwareOf(clientOrNull(aBlock));
+    fxpProdHardware const& hardware = hardwareOf(clientOrNullClient(aBlock));
     const int largest = largestIntegerOf(hardware), valueLength = aValueType->wordLength;
     const auto isMultiWord = [&](fxpDataTypeProp const& aType) {
         return isFixedPoint(aType) && aType.wordLength > largest;

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "fx1/fxp_util/arrays/arrayFrame.h"
+#include "fx1/fxp_util/lookup/FixedInterpolation.h"
 #include "fx1/fxp_util/lookup/PlainBreakpoints.h"
-#include "fx1/fxp_util/lookup/interpolationStep.h"
 #include "fx1/fxp_util/lookup/tableRequest.h"
 
 /// The axis and two stages of a table lookup in machine numbers, for types that suit `PlainFormat` and a block that

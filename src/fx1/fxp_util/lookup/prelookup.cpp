@@ -189,7 +189,8 @@ tssvDiagnosticImpl* fxpCalculatePrelookupSubtractionType(fxpBlockProperties* aBl
     } else {
         tssvDiagnosticImpl* const diagnostic =
             fxpSelectPrelookupBlockSubtractionDataType(aBlock, &points, &in, aSubtractionType, *aChoices);
-        if (hardwareOf(clientOrNull(aBlock)).isHWDeviceTypeASIC()) fxpChangeFixptSigned2Unsigned(aSubtractionType);
+        if (hardwareOf(clientOrNullClient(aBlock)).isHWDeviceTypeASIC())
+            fxpChangeFixptSigned2Unsigned(aSubtractionType);
         return diagnostic;
     }
     return nullptr;

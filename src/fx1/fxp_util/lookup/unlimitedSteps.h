@@ -28,7 +28,7 @@ inline fxpModeRounding divisionRounding(fxpBlockProperties* aBlock, fxpModeRound
 {
     return mpr::quotientRounding(aRounding,
                                  aRounding == FXP_ROUND_SIMPLEST &&
-                                     hardwareOf(clientOrNull(aBlock)).getHWIntDivRndMode() == HW_ROUND_FLOOR);
+                                     hardwareOf(clientOrNullClient(aBlock)).getHWIntDivRndMode() == HW_ROUND_FLOOR);
 }
 
 /// The last step: wraps or saturates a value into its type, stores it and tells the client.

@@ -47,7 +47,7 @@ template <auto kFind, std::size_t kRemembered> auto CastRoads::remembered()
 {
     using Road = decltype(kFind(*fPlan));
     if (!hasValidSlope(fOutType) || !hasValidSlope(fInType)) return Road();
-    VarnexClientInterface const& client = clientOrNull(fBlock);
+    VarnexClientInterface const& client = clientOrNullClient(fBlock);
     const TypePairKey key(hardwareOf(client), fOutType, fInType,
                           circumstancesOf(fBlock, client, isFloating(fOutType) || isFloating(fInType), fChoices));
     auto& roads = PerThread<RecentAnswers<Road, kRemembered>>::get();

@@ -23,7 +23,7 @@ std::optional<LaneDivision> integerDivision(fxpBlockProperties* aBlock, fxpDataT
 
     LaneDivision division = {&aOut, {aOut, aChoices.overflow}, int(dividendUp), int(divisorUp)};
     const bool floors = aChoices.rounding == FXP_ROUND_SIMPLEST &&
-                        hardwareOf(clientOrNull(aBlock)).getHWIntDivRndMode() == HW_ROUND_FLOOR;
+                        hardwareOf(clientOrNullClient(aBlock)).getHWIntDivRndMode() == HW_ROUND_FLOOR;
     division.rounding.setRounding(2, mpr::quotientRounding(aChoices.rounding, floors));
     division.fitsDoubles = bits <= LaneDivision::kBitsInDoubles;
     return division;

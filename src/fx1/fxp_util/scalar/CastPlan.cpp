@@ -66,7 +66,7 @@ NetScalingStep::NetScalingStep(fxpBlockProperties* aBlock, fxpDataTypeProp const
 void NetScalingStep::setSlope(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType,
                               fxpDataTypeProp const& aInType)
 {
-    VarnexClientInterface& client = clientOrNull(aBlock);
+    VarnexClientInterface& client = clientOrNullClient(aBlock);
     const double ratio = aInType.slopeAdjustmentFactor / aOutType.slopeAdjustmentFactor;
     if (const auto fraction = findRationalNetSlope(client, aOutType, aInType, fRounding)) {
         fFactor = Int128(fraction->numerator);

@@ -29,7 +29,8 @@ tssvDiagnosticImpl* prepareRadixCast(fxpBlockProperties* aBlock, fxpDataTypeProp
                                      bool aIsResult, int aRounding, int aOverflow)
 {
     const fxpDataTypeProp scaled = aType;
-    tssvDiagnosticImpl* const diagnostic = fxpSelectRadixDataType(&clientOrNull(aBlock), &aType, &scaled, nullptr);
+    tssvDiagnosticImpl* const diagnostic =
+        fxpSelectRadixDataType(&clientOrNullClient(aBlock), &aType, &scaled, nullptr);
     if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
     return aIsResult ? aCast.emplace().prepare(aBlock, scaled, aType, aRounding, aOverflow)
                      : aCast.emplace().prepare(aBlock, aType, scaled, aRounding, aOverflow);
@@ -76,7 +77,7 @@ tssvDiagnosticImpl* ProductPlan::prepare(fxpBlockProperties* aBlock, fxpDataType
         diagnostic = hasBias ? removeBiases() : removeSlopes();
     }
     if (divides)
-        fHardwareFloors = hardwareOf(clientOrNull(aBlock)).getHWIntDivRndMode() == HW_ROUND_FLOOR;
+        fHardwareFloors = hardwareOf(clientOrNullClient(aBlock)).getHWIntDivRndMode() == HW_ROUND_FLOOR;
     else
         fProductType = mpr::getFullPrecisionProductType(fFirstType, fSecondType);
     return diagnostic;

@@ -113,6 +113,6 @@ bool fxpCanComputeNetSlopeViaRationalApprox(fxpInterfaceHolder* aHolder, fxpData
                                             fxpScalarOversized* aDenominator, int aRounding)
 {
     return aHolder != nullptr &&
-           VARNEX::canComputeNetSlopeViaRationalApprox(clientOrNull(aHolder), *aOutType, *aInType, aNumeratorType,
+           VARNEX::canComputeNetSlopeViaRationalApprox(clientOrNullClient(aHolder), *aOutType, *aInType, aNumeratorType,
                                                        aNumerator, aDenominatorType, aDenominator, aRounding);
 }

@@ -17,7 +17,7 @@ fxpSumDerivedInfo::fxpSumDerivedInfo(fxpDataTypeProp const& aFirst, fxpDataTypeP
     : fFirst(aFirst), fSecond(aSecond), fOut(aOutType), fOutNetBias(aOutType), fOperation(aOutType),
       fContainer(aOutType), fIsAdd(aIsAdd), fSaturates(aSaturates)
 {
-    VarnexClientInterface const& client = clientOrNull(aBlock);
+    VarnexClientInterface const& client = clientOrNullClient(aBlock);
     if (isFloating(aFirst) || isFloating(aSecond) || isFloating(aOutType)) {
         deriveFloating(client);
         return;

@@ -247,7 +247,7 @@ tssvDiagnosticImpl* fxpSelectPrelookupBlockSubtractionDataType(fxpBlockPropertie
     aChoices.overflow = FXP_OVERFLOW_SATURATE;
     bool unused;
     VarnexClientInterface& client =
-        clientOf(aBlock) != nullptr ? clientOrNull(aBlock) : FxpClientCalvaneHost::getInstance();
+        clientOf(aBlock) != nullptr ? clientOrNullClient(aBlock) : FxpClientCalvaneHost::getInstance();
     return fxpSelectSumBlockIntermediateDataType(client, *aOutType, reference,
                                                  FxpVector<fxpDataTypeProp>{*aInputType, *aBreakpointType},
                                                  FxpVector<fxpSign>{FXP_SIGN_PLUS, FXP_SIGN_MINUS}, aChoices, unused);

@@ -1,4 +1,4 @@
-#include "fx1/fxp_util/lookup/IndexStage.h"
+#include "fx1/fxp_util/lookup/CellFinder.h"
 
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
@@ -52,13 +52,13 @@ static std::int64_t flooredTo(PlainFormat const& aWord, PlainFormat const& aForm
     return truncated - (double(truncated) > units);
 }
 
-IndexStage::WorkType::WorkType(fxpDataTypeProp const& aType) : type(aType)
+CellFinder::WorkType::WorkType(fxpDataTypeProp const& aType) : type(aType)
 {
     // A cast that scales a double down may underflow before it rounds, which `convert` doesn't imitate.
     if (PlainFormat::suits(aType) && aType.fixedExponent <= 0) format.emplace(aType);
 }
 
-IndexStage::Input::Input(IndexRequest const& aRequest, int aKind, unsigned int aDimension, bool aHasValues,
+CellFinder::Input::Input(IndexRequest const& aRequest, int aKind, unsigned int aDimension, bool aHasValues,
                          WorkType const& aWork)
     : kind(aKind), dimension(aDimension),
       element(aHasValues ? static_cast<char const*>(aRequest.inputs.getDataPointer(aKind, aDimension)) : nullptr),
@@ -70,20 +70,20 @@ IndexStage::Input::Input(IndexRequest const& aRequest, int aKind, unsigned int a
     if (type != nullptr && aWork.format && PlainFormat::suits(*type)) format.emplace(*type);
 }
 
-IndexStage::Dimension::Dimension(IndexStage const& aStage, unsigned int aDimension)
-    : index(aStage.fRequest, InputInfo::kIndex, aDimension, true, aStage.fIndexWork),
-      fraction(aStage.fRequest, InputInfo::kFraction, aDimension, aStage.fFractionValues != nullptr,
-               aStage.fFractionWork),
-      level(aDimension), maxIndex(aStage.fRequest.lastIndices[aDimension])
+CellFinder::Dimension::Dimension(CellFinder const& aFinder, unsigned int aDimension)
+    : index(aFinder.fRequest, InputInfo::kIndex, aDimension, true, aFinder.fIndexWork),
+      fraction(aFinder.fRequest, InputInfo::kFraction, aDimension, aFinder.fFractionValues != nullptr,
+               aFinder.fFractionWork),
+      level(aDimension), maxIndex(aFinder.fRequest.lastIndices[aDimension])
 {
-    IndexRequest const& request = aStage.fRequest;
+    IndexRequest const& request = aFinder.fRequest;
     if (request.interpolates && request.reversesLevels) level = request.interpolatedCount - 1 - aDimension;
     if (!request.reachesLast && maxIndex > 0) --maxIndex;
     if (request.interpolation == kInterpNearest && fraction.type != nullptr)
         half = quantizeToFat(*fraction.type, 0.5, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE);
 }
 
-IndexStage::IndexStage(IndexRequest const& aRequest, Progress& aGoesOn)
+CellFinder::CellFinder(IndexRequest const& aRequest, Progress& aGoesOn)
     : fRequest(aRequest), fGoesOn(aGoesOn), fIndexValues(aRequest.inputs.getWorkValues(InputInfo::kIndex)),
       fFractionValues(aRequest.inputs.getWorkValues(InputInfo::kFraction)), fWholeWork(kWholeIndexType),
       fIndexWork(aRequest.interpolates ? *aRequest.indexWork->loggingDataType : kWholeIndexType),
@@ -102,7 +102,7 @@ IndexStage::IndexStage(IndexRequest const& aRequest, Progress& aGoesOn)
         fSlices.emplace_back(aRequest, InputInfo::kIndexOnly, count + slice, true, fWholeWork);
 }
 
-IndexStage::Status IndexStage::test(Input const& aInput, int& aRecord, unsigned int aProblem) const
+CellFinder::Status CellFinder::test(Input const& aInput, int& aRecord, unsigned int aProblem) const
 {
     const int mode = aInput.rangeMode;
     if (mode == InputInfo::kTestNone) return Status::inside;
@@ -116,7 +116,7 @@ IndexStage::Status IndexStage::test(Input const& aInput, int& aRecord, unsigned 
     return isBelow ? Status::below : Status::above;
 }
 
-void const* IndexStage::limited(Input const& aInput, Status aStatus) const
+void const* CellFinder::limited(Input const& aInput, Status aStatus) const
 {
     if (aStatus == Status::inside) return aInput.element;
     return aStatus == Status::below ? fRequest.inputs.getMinimum(aInput.kind, aInput.dimension)
@@ -124,7 +124,7 @@ void const* IndexStage::limited(Input const& aInput, Status aStatus) const
 }
 
 /// Casts a value of an input into its work type, and also gives the result as a real-world value.
-bool IndexStage::convert(Input& aInput, void const* aValue, WorkType const& aWork, fxpScalarOversized& aOut,
+bool CellFinder::convert(Input& aInput, void const* aValue, WorkType const& aWork, fxpScalarOversized& aOut,
                          double& aReal)
 {
     if (aInput.format) {
@@ -143,7 +143,7 @@ bool IndexStage::convert(Input& aInput, void const* aValue, WorkType const& aWor
     return convertGeneral(aInput, aValue, aWork, aOut, aReal);
 }
 
-[[gnu::noinline]] bool IndexStage::convertGeneral(Input& aInput, void const* aValue, WorkType const& aWork,
+[[gnu::noinline]] bool CellFinder::convertGeneral(Input& aInput, void const* aValue, WorkType const& aWork,
                                                   fxpScalarOversized& aOut, double& aReal)
 {
     aOut = readFat(aValue, *aInput.type);
@@ -160,7 +160,7 @@ bool IndexStage::convert(Input& aInput, void const* aValue, WorkType const& aWor
 }
 
 /// The index of an input that selects a table element, which may still lie beyond the table.
-bool IndexStage::readWholeIndex(Input& aInput, Status aStatus, std::uint64_t aMaxIndex, std::uint64_t& aIndex)
+bool CellFinder::readWholeIndex(Input& aInput, Status aStatus, std::uint64_t aMaxIndex, std::uint64_t& aIndex)
 {
     aIndex = aStatus == Status::below ? 0 : aMaxIndex;
     if (aStatus != Status::inside) return true;
@@ -177,7 +177,7 @@ bool IndexStage::readWholeIndex(Input& aInput, Status aStatus, std::uint64_t aMa
 }
 
 /// One dimension of a method that interpolates.
-bool IndexStage::placeBetween(Dimension& aDimension)
+bool CellFinder::placeBetween(Dimension& aDimension)
 {
     Input &index = aDimension.index, &fraction = aDimension.fraction;
     const unsigned int level = aDimension.level;
@@ -199,7 +199,7 @@ bool IndexStage::placeBetween(Dimension& aDimension)
 }
 
 /// Whether the fraction makes a method that selects take the next element.
-bool IndexStage::movesUp(Dimension const& aDimension, std::uint64_t aIndex) const
+bool CellFinder::movesUp(Dimension const& aDimension, std::uint64_t aIndex) const
 {
     Input const& fraction = aDimension.fraction;
     const auto isBelowMinimum = [&] {
@@ -219,7 +219,7 @@ bool IndexStage::movesUp(Dimension const& aDimension, std::uint64_t aIndex) cons
 }
 
 /// One dimension of a method that selects.
-bool IndexStage::placeAtPoint(Dimension& aDimension)
+bool CellFinder::placeAtPoint(Dimension& aDimension)
 {
     const unsigned int dimension = aDimension.index.dimension;
     const Status status = test(aDimension.index, fRequest.indexOutOfRange, 2 * dimension);
@@ -231,7 +231,7 @@ bool IndexStage::placeAtPoint(Dimension& aDimension)
     return true;
 }
 
-bool IndexStage::selectSlice(Input& aInput)
+bool CellFinder::selectSlice(Input& aInput)
 {
     const unsigned int dimension = aInput.dimension;
     const Status status = test(aInput, fRequest.indexOnlyOutOfRange, fRequest.interpolatedCount + dimension);
@@ -243,7 +243,7 @@ bool IndexStage::selectSlice(Input& aInput)
     return true;
 }
 
-[[gnu::flatten]] bool IndexStage::next()
+[[gnu::flatten]] bool CellFinder::next()
 {
     fOffset = 0;
     for (Dimension& dimension : fDimensions) {

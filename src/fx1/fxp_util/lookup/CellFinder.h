@@ -30,10 +30,10 @@ struct IndexRequest {
 
 /// Walks through the inputs of an interpolation. For each output element it tests their ranges, records the problems,
 /// and finds the cell of the table. It never finds one outside the table.
-class IndexStage {
+class CellFinder {
 public:
     /// Asks the inputs for all that doesn't change during a call, and clears their work values.
-    IndexStage(IndexRequest const& aRequest, Progress& aGoesOn);
+    CellFinder(IndexRequest const& aRequest, Progress& aGoesOn);
 
     /// Moves to the next element; false when the operation stops.
     bool next();
@@ -67,7 +67,7 @@ private:
     };
 
     struct Dimension {
-        Dimension(IndexStage const& aStage, unsigned int aDimension);
+        Dimension(CellFinder const& aFinder, unsigned int aDimension);
 
         Input index, fraction;
         unsigned int level;
