@@ -4,7 +4,6 @@
 #include "ownNames.h"
 
 #include <ktplatform/text.h>
-#include <ktvarnex/client/VarnexClientInterface.h>
 
 char const* ktvarnex::messageIdOf(FxpEventKind aKind)
 {

@@ -1,6 +1,5 @@
 #include <ktvarnex/client/fxpProdHardware.h>
 
-#include "client/clientQueries.h"
 #include "client/combineHash.h"
 
 #include <ktplatform/hostInfo.h>

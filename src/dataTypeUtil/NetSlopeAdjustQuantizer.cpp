@@ -16,7 +16,6 @@
 #include <ktvarnex/type_basic/dataTypeText.h>
 
 #include <algorithm>
-#include <atomic>
 #include <cmath>
 #include <cstdio>
 #include <utility>
@@ -25,15 +24,6 @@ namespace VARNEX {
 
 /// Only searched constants are cached: the nearest one is computed as fast as it would be looked up.
 static BoundedResultCache<QuantizedSlope> gSearchedSlopes;
-
-/// Clears the cache if `BetterSlopeQuantization` has changed since the last search.
-static void forgetIfSwitched()
-{
-    static std::atomic<std::int32_t> seen = TSFEAT_BetterSlopeQuantization->value();
-    const std::int32_t current = TSFEAT_BetterSlopeQuantization->value();
-    if (seen.load(std::memory_order_relaxed) == current || seen.exchange(current) == current) return;
-    gSearchedSlopes.clear();
-}
 
 /// The switches that a search reads, for the key of its result.
 static std::uint64_t switchesOfSearch()
@@ -126,7 +116,6 @@ QuantizedSlope NetSlopeAdjustQuantizer::compute() const
 
     QuantizedSlope result;
     if (isSearched(fClient, netSlope, input, fBiasesDiffer)) {
-        forgetIfSwitched();
         // The result depends only on the stored integers and the net slope. The override field is in the key because
         // the result's type copies it. A boolean is not keyed as a byte: a constant for 0 and 1 may not suit a byte.
         fxpDataTypeProp scaledInput = input;

@@ -8,7 +8,6 @@
 
 #include <ktplatform/half.h>
 #include <ktvarnex/client/reporting.h>
-#include <ktvarnex/type_basic/dataTypeFunctions.h>
 
 #include <algorithm>
 #include <cmath>

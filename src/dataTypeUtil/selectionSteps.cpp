@@ -4,7 +4,6 @@
 #include "type_basic/storedBits.h"
 
 #include <ktvarnex/client/clients.h>
-#include <ktvarnex/client/internalClients.h>
 #include <ktvarnex/dataTypeUtil/typeOperations.h>
 #include <ktvarnex/mpr/exact/valueFits.h>
 #include <ktvarnex/tools/featureGetters.h>

@@ -7,10 +7,8 @@
 
 #include <ktvarnex/client/clients.h>
 #include <ktvarnex/client/internalClients.h>
-#include <ktvarnex/tools/featureGetters.h>
 
 #include <algorithm>
-#include <cmath>
 
 namespace VARNEX {
 

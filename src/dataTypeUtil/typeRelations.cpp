@@ -12,7 +12,6 @@
 #include <ktvarnex/client/typeLookup.h>
 #include <ktvarnex/dataTypeUtil/radixType.h>
 #include <ktvarnex/dataTypeUtil/typeOperations.h>
-#include <ktvarnex/mpr/exact/valueFits.h>
 #include <ktvarnex/type_basic/dataTypeFunctions.h>
 #include <ktvarnex/type_basic/thinValue.h>
 

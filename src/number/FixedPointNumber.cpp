@@ -11,7 +11,6 @@
 
 #include <cmath>
 #include <functional>
-#include <vector>
 
 static mpr::ExactValue binaryPointValueOf(mpr::Element const& aElement)
 {

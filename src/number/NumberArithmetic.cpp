@@ -43,7 +43,9 @@ class ComplexProduct {
 public:
     ComplexProduct(Number const& aResult, Number const& aLeft, Number const& aRight, fxpDataTypeProp const& aType)
         : fLeft(aLeft), fRight(aRight), fProduct(zeroScalar(aLeft, aType, false)),
-          fSum(zeroScalar(aResult, aResult.getDataType(), aResult.isComplex()))
+          fSum(zeroScalar(aResult, aResult.getDataType(), aResult.isComplex())),
+          fSumReal(fSum.getSIArray(), fSum.getDataType(), fSum.getFxpClient(), 1, fSum.getRoundMode(),
+                   fSum.getOverflowMode(), false)
     {
     }
 
@@ -52,14 +54,8 @@ public:
     {
         fLeft.load();
         fRight.load();
-        if (fSum.getBias() == 0.0) {
-            storeRealPart(fSum);
-        } else {
-            // Assigning a real number to the whole sum could raise an event for the imaginary 0.
-            Number realPart(fSum.getSIArray(), fSum.getDataType(), fSum.getFxpClient(), 1, fSum.getRoundMode(),
-                            fSum.getOverflowMode(), false);
-            storeRealPart(realPart);
-        }
+        fSumReal = product(fLeft.fReal, fRight.fReal);
+        fSumReal -= product(fLeft.fImag, fRight.fImag);
         fSum.imagEquals(product(fLeft.fReal, fRight.fImag));
         fSum.imagPlusEquals(product(fLeft.fImag, fRight.fReal));
         aResult = fSum;
@@ -83,12 +79,6 @@ private:
         Number fReal, fImag;
     };
 
-    void storeRealPart(Number& aSum)
-    {
-        aSum = product(fLeft.fReal, fRight.fReal);
-        aSum -= product(fLeft.fImag, fRight.fImag);
-    }
-
     Number const& product(Number const& aLeft, Number const& aRight)
     {
         fProduct.isProductOf(aLeft, aRight);
@@ -97,6 +87,7 @@ private:
 
     Parts fLeft, fRight;
     Number fProduct, fSum;
+    Number fSumReal; ///< the real part of `fSum`; a real number assigned to that would also set its imaginary part
 };
 
 /// Multiplies operands of which at most one is complex. That one is passed first, because `isProductOf` ignores the

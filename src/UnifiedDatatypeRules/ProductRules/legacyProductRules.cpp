@@ -6,7 +6,6 @@
 #include "ownNames.h"
 #include "util/diagnosticResults.h"
 
-#include <ktplatform/diagnostic.h>
 #include <ktvarnex/dataTypeUtil/ruleUtilities.h>
 #include <ktvarnex/type_basic/dataType.h>
 

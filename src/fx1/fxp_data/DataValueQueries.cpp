@@ -89,14 +89,14 @@ bool fixedFits(DataStorage const& aValue, fxpDataTypeProp const& aInType, fxpDat
     if (sameSlopeAndBias(aInType, aOutType)) return isStoredIn(aValue, aInType, aOutType);
     if (!hasValidScaling(aInType) || !hasValidScaling(aOutType)) return false;
 
-    // A binary word that is finer than the rounding errors has a value beside every decimal. It holds only those
-    // decimals that need no bits so low: 7.5, but not 7.1.
+    // A fine binary word has a value beside every decimal. It holds only those decimals that need no bits much lower
+    // than their own slope, or close to their rounding errors: 7.5, but not 7.1.
     fxpDataTypeProp outType = aOutType;
     const double noise = mpr::scalingNoise(aInType, fhpConvertFat2RwvDbl(&aValue, &aInType));
     if (noise != 0.0 && isFixedPoint(aOutType) && isBinaryPoint(aOutType)) {
-        constexpr int kMargin = 6; // so few other decimals lie that close to a multiple of the new unit
-        const int unused = std::clamp(std::ilogb(noise) + kMargin - aOutType.fixedExponent, 0,
-                                      storedLength(aOutType) - isSigned(aOutType) - 1);
+        const int lowestBit = std::max(std::ilogb(totalSlope(aInType)) - 4, std::ilogb(noise) + 6);
+        const int unused =
+            std::clamp(lowestBit - aOutType.fixedExponent, 0, storedLength(aOutType) - isSigned(aOutType) - 1);
         outType.wordLength -= unused;
         outType.fixedExponent += unused;
     }

@@ -22,24 +22,12 @@ using Status = ConversionDiagnosticStatus;
 bool hasOverflowed(mpr::Element const& aValue, mpr::Element const& aReference,
                    mpr::NumericErrorCalculator const& aCalculator)
 {
-    if (isFixedPoint(aValue.type)) {
-        const double bits = aCalculator.getErrorInEps();
-        // Under a decimal slope or bias, an error of one bit misses 1.0 by a rounding error.
-        const bool isOneBit = std::round(std::fabs(bits)) == 1.0 &&
-                              aCalculator.compareErrorWithBitTolerance(std::copysign(1.0, bits)) == 0;
-        return isOneBit ? bits > 0.0 : bits >= 1.0 || bits < -1.0;
-    }
+    if (isFixedPoint(aValue.type))
+        return aCalculator.getErrorSign() > 0 ? aCalculator.compareErrorWithBitTolerance(1.0) >= 0
+                                              : aCalculator.compareErrorWithBitTolerance(-1.0) == -1;
     if (isDoubleOrScaledDouble(aValue.type)) return !mpr::isFinite(aValue);
     return isSingleMode(aValue.type) && std::isinf(aCalculator.getValue()) &&
            (isFixedPointOrBoolean(aReference.type) || mpr::isFinite(aReference));
-}
-
-bool isZero(mpr::Element const& aValue)
-{
-    if (aValue.type.bias == 0.0) return mpr::sign(aValue) == 0;
-    // Under a decimal slope, the sum with the bias may miss 0 by a rounding error.
-    constexpr double zero = 0.0;
-    return mpr::NumericErrorCalculator(aValue, {&zero, kDoubleType}).compareErrorWithAbsoluteTolerance(0.0) == 0;
 }
 
 ConversionDiagnosticResult diagnoseConversionElement(NumericErrorToleranceCheck const& aTolerances,
@@ -51,7 +39,7 @@ ConversionDiagnosticResult diagnoseConversionElement(NumericErrorToleranceCheck 
         (mpr::isNaN(aValue) && mpr::isNaN(aReference)))
         return {error, Status::WithinTolerance};
     if (hasOverflowed(aValue, aReference, calculator)) return {error, Status::Overflow};
-    return {error, isZero(aValue) ? Status::Underflow : Status::PrecisionLoss};
+    return {error, mpr::compareAsMeant(aValue, 0.0) == 0 ? Status::Underflow : Status::PrecisionLoss};
 }
 
 /// A caller's buffer as a row of scalars; a complex element is two of them.

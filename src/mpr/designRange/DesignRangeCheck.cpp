@@ -37,7 +37,7 @@ Bytes copyOfBound(void const* aBound, fxpDataTypeProp const& aType)
 /// Casts a bound with the ordinary element cast, so that it is rounded exactly as a converted data value would be.
 Bytes quantizeToElementType(mpr::Element const& aBound, fxpDataTypeProp const& aDataType)
 {
-    if (isBoolean(aDataType)) return {std::byte(mpr::sign(aBound) != 0)};
+    if (isBoolean(aDataType)) return {std::byte(mpr::compareAsMeant(aBound, 0.0) != 0)};
 
     FxpClientFullPrecision client;
     const fxpDataTypeProp boundType = isBoolean(aBound.type) ? makeFixedPoint(false, 8) : aBound.type;
@@ -61,7 +61,7 @@ struct RangeSide {
             // A minimum of -1 is cast to true, and false would violate it. So a bound that both false and true satisfy
             // is switched off.
             const double limit = isMin ? 0.0 : 1.0;
-            if (mpr::compare({&limit, kDoubleType}, bound()) != outward()) isOff = true;
+            if (mpr::compareAsMeant(bound(), limit) != -outward()) isOff = true;
         }
     }
 

@@ -144,4 +144,10 @@ double NumericErrorCalculator::noiseOfDecimals(double aTolerance, Unit aUnit) co
     return noise + scalingNoise(value, error + reference.bias) + scalingNoise(reference, reference.bias);
 }
 
+int compareAsMeant(Element const& aValue, double aNumber)
+{
+    if (aNumber == 0.0 && aValue.type.bias == 0.0) return sign(aValue);
+    return NumericErrorCalculator(aValue, {&aNumber, kDoubleType}).compareErrorWithAbsoluteTolerance(0.0);
+}
+
 } // namespace mpr

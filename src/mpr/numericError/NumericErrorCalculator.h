@@ -50,4 +50,7 @@ private:
     Difference fError; ///< a double if both elements are doubles, or if one is not finite
 };
 
+/// Compares a value with a number, from which the rounding error of a decimal slope or bias doesn't tell it apart.
+int compareAsMeant(Element const& aValue, double aNumber);
+
 } // namespace mpr

@@ -125,6 +125,7 @@ TEST(DataValueFits, WithoutLosingABit)
         {"100.0 of tenths in a long word", valueOf(s(16, -4, 1.6), 1000), s(64, -32), true},
         {"100.0 of tenths in a word finer than a double", valueOf(s(16, -4, 1.6), 1000), s(64, -56), true},
         {"7.1 of tenths, which such a word only comes close to", valueOf(s(16, -4, 1.6), 71), s(64, -56), false},
+        {"15.692 of thousandths, close to a multiple of 2^-40", valueOf(s(32, -10, 1.024), 15692), s(64, -40), false},
         {"1.1 above a tenth", number(1.1), s(8, 0, 1.0, 0.1), true},
         {"25 bits in a single", valueOf(s(32), (1 << 24) + 1), single, false},
         {"beyond all singles", number(1e300), single, false},

@@ -88,6 +88,8 @@ TEST(DesignRangeCheck, ComparesWithBoundsCastIntoTheDataType)
         // Boolean data never violate a range that contains 0 and 1.
         {-1.0, 1.0, {kBooleanType, {0, 1, 2}}, ""},
         {{s(8, 0, 1.0, -3.0), 2}, 5.0, {kBooleanType, {0, 1}}, ""},
+        {{s(16, -4, 1.6, -40.0), 400}, 1.0, {kBooleanType, {0, 1}}, ""}, // 0.0 in tenths
+        {0.0, {s(16, -4, 1.6, -40.0), 400}, {kBooleanType, {0, 1}}, "logical(1)>logical(0)"},
         {1e-300, 0.0, {kBooleanType, {0, 1}}, "logical(0)<logical(1) logical(1)>logical(0)"},
         {0.0, {s(8, 0, 1.0, 2.0), -2}, boolean(1), "logical(1)>logical(0)"},
         {0.0, -5.0, {kBooleanType, {1, 2}}, "logical(2)>logical(1)"},

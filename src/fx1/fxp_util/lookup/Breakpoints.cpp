@@ -83,8 +83,6 @@ double Breakpoints::real(std::uint64_t aIndex) const
 int Breakpoints::compare(fxpScalarOversized const& aInput, fxpScalarOversized const& aPoint,
                          fxpDataTypeProp const& aType) const
 {
-    if (fHasInputType && &aType == &fType && !isScaledDouble(fType))
-        return fxp_FAT_ValueCompareSameDT(&aInput, &aPoint, &fType);
     return fxp_FAT_ValueCompareAnyDT(&aInput, &fInType, &aPoint, &aType, mpr::Unit::coarser);
 }
 

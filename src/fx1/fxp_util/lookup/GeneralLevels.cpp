@@ -26,7 +26,9 @@ GeneralLevels::GeneralLevels(LevelsRequest const& aRequest, Progress& aGoesOn)
     : fRequest(aRequest), fGoesOn(aGoesOn), fScalesAfterwards(scalesAfterwards(aRequest.stepSettings(false))),
       fTableType(fScalesAfterwards ? toBinaryPoint(*aRequest.table.loggingDataType) : *aRequest.table.loggingDataType),
       fFromTable(blockOf(0), aRequest.intermediate.loggingDataType, &fTableType, aRequest.choices),
-      fToOutput(aRequest.block, aRequest.out.loggingDataType, aRequest.intermediate.loggingDataType, aRequest.choices)
+      fToOutput(aRequest.block, aRequest.out.loggingDataType, aRequest.intermediate.loggingDataType, aRequest.choices),
+      fIntermediateZero(
+          quantizeToFat(*aRequest.intermediate.loggingDataType, 0.0, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE).value)
 {
 }
 
@@ -39,11 +41,6 @@ bool GeneralLevels::isComplex(unsigned int aLevel) const
 {
     // A complex output needs imaginary parts from every level, whatever the intermediate descriptor says.
     return fRequest.out.isComplex != 0 || (aLevel != fRequest.top && fRequest.intermediate.isComplex != 0);
-}
-
-fxpScalarOversized GeneralLevels::intermediateZero() const
-{
-    return quantizeToFat(*fRequest.intermediate.loggingDataType, 0.0, FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE).value;
 }
 
 TwoPointStep* GeneralLevels::stepOf(unsigned int aLevel)
@@ -73,7 +70,7 @@ bool GeneralLevels::step(unsigned int aLevel, Value& aLower, Value const& aUpper
     if (step == nullptr || !step->apply(aLower.fReal, aFraction, aLower.fReal, aUpper.fReal)) return false;
     if (!isComplex(aLevel)) return true;
     if (fRequest.table.isComplex != 0) return step->apply(aLower.fImag, aFraction, aLower.fImag, aUpper.fImag);
-    aLower.fImag = intermediateZero();
+    aLower.fImag = fIntermediateZero;
     return true;
 }
 
@@ -81,7 +78,7 @@ bool GeneralLevels::convertTableValue(Value& aValue)
 {
     return forEachPart(isComplex(0), aValue, [&](fxpScalarOversized& aPart) {
         if (&aPart == &aValue.fImag && fRequest.table.isComplex == 0)
-            aPart = intermediateZero();
+            aPart = fIntermediateZero;
         else if (!fGoesOn(fFromTable.apply(aPart)))
             return false;
         fxpLogUpdateMinMax(blockOf(0), &aPart, fRequest.intermediate.loggingDataType);

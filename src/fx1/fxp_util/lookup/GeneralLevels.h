@@ -31,8 +31,6 @@ private:
     /// The top level reports to the operation's block, the levels below it to the intermediate block.
     fxpBlockProperties* blockOf(unsigned int aLevel) const;
     bool isComplex(unsigned int aLevel) const;
-    /// The imaginary part that the values of a real table get on each level.
-    fxpScalarOversized intermediateZero() const;
     TwoPointStep* stepOf(unsigned int aLevel);
 
     LevelsRequest const& fRequest;
@@ -42,6 +40,7 @@ private:
     std::array<std::unique_ptr<TwoPointStep>, 3> fSteps; ///< of level 0, the top, and all between; made when needed
     LazyCast fFromTable, fToOutput;
     std::optional<Rescaling> fRescaling;
+    const fxpScalarOversized fIntermediateZero;    ///< the imaginary part that values of a real table get on each level
     std::optional<fxpScalarOversized> fOutputZero; ///< the same for the output; made when needed
 };
 

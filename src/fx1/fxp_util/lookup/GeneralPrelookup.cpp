@@ -4,7 +4,6 @@
 #include "fx1/fxp_util/lookup/SilencedReport.h"
 #include "fx1/fxp_util/lookup/search.h"
 #include "fx1/fxp_util/lookup/unlimitedSteps.h"
-#include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/realWorldSteps.h"
 #include "util/diagnosticResults.h"
 
@@ -105,13 +104,11 @@ bool GeneralPrelookup::locateAmongPoints(PrelookupElement const& aElement, Posit
     if (isFloating(fInType) && std::isnan(fInput.FltPt)) return true;
     fxpScalarOversized key = fBreakpoints.keyOf(fInput);
     const bool needsCast = fBreakpoints.needsCast();
-    const auto isBelowLast = [&] { return last > 0 && fBreakpoints.isBelow(key, last); };
-    if (needsCast || !isBelowLast()) {
+    if (needsCast && !castInput(key)) return false;
+    if (last == 0 || !fBreakpoints.isBelow(key, last)) {
         // An input beyond the type of the breakpoints counts as a saturation in the log, even if its key is no cast.
-        fxpScalarOversized cast;
-        if (!castInput(cast)) return false;
-        if (needsCast) key = cast;
-        if (!needsCast || !isBelowLast()) return locateAtEnd(aPosition);
+        fxpScalarOversized unused;
+        return (needsCast || castInput(unused)) && locateAtEnd(aPosition);
     }
 
     aPosition = Position::inside;

@@ -122,8 +122,9 @@ private:
     {
         fxpScalarOversized difference;
         fxpScalarOversized const &minuend = aFalls ? aY0 : aY1, &subtrahend = aFalls ? aY1 : aY0;
-        const bool fits = fMayCutDifference ? subtractWhole(difference, minuend, subtrahend)
-                                            : subtract(difference, minuend, subtrahend);
+        const bool fits = fMayCutDifference && !(isSmall(minuend) && isSmall(subtrahend))
+                              ? subtractWhole(difference, minuend, subtrahend)
+                              : subtract(difference, minuend, subtrahend);
         if (!fits && !prepareLongProduct()) return false;
 
         Integer term, start;
@@ -131,6 +132,12 @@ private:
                fGoesOn(fToResult.applyUnlimited(start, aY0)) &&
                fGoesOn(storeFitted(fSettings.intermediateBlock, aOut, fSettings.resultType,
                                    aFalls ? start - term : start + term, fSettings.choices.overflow));
+    }
+
+    /// Whether the difference of two such values fits its own type. Saves most elements the slower subtraction.
+    bool isSmall(fxpScalarOversized const& aValue) const
+    {
+        return std::abs(fhpConvertFat2RwvDbl(&aValue, &fSettings.valueType)) < fSmallEnd;
     }
 
     // Both subtractions return whether the difference has its own type, and not `longDifferenceType`. Their plans have
@@ -164,8 +171,12 @@ private:
         fToOperand.applyUnlimited(subtrahend, aSubtrahend);
         difference = difference - subtrahend;
         const bool fits = mpr::fit(difference, type, FXP_OVERFLOW_WRAP).event == mpr::Event::none;
-        const fxpDataTypeProp held = fits ? type : longDifferenceType();
-        storeBits(aDifference, held, Uint128(mpr::fit(difference, held, FXP_OVERFLOW_SATURATE).value.lowBits128()));
+        if (fits) {
+            storeBits(aDifference, type, Uint128(difference.lowBits128()));
+        } else {
+            const fxpDataTypeProp held = longDifferenceType();
+            storeBits(aDifference, held, Uint128(mpr::fit(difference, held, FXP_OVERFLOW_SATURATE).value.lowBits128()));
+        }
         return fits;
     }
 
@@ -219,6 +230,10 @@ private:
     SumPlan fDifference;
     ProductPlan fProduct{ProductPlan::Operation::multiply};
     const bool fMayCutDifference = mayCutDifference();
+    const double fSmallEnd =
+        isFixedPoint(fDifferenceType) && isSigned(fDifferenceType) && isBinaryPoint(fSettings.differenceType)
+            ? std::ldexp(1.0, int(magnitudeTop(fDifferenceType)) - 2)
+            : 0.0;
     std::unique_ptr<ProductPlan> fLongProduct; ///< for a difference of `longDifferenceType`; made when needed
 };
 

@@ -17,7 +17,6 @@
 #include "util/shortestText.h"
 
 #include <ktvarnex/client/clients.h>
-#include <ktvarnex/client/instrumentation.h>
 #include <ktvarnex/dataTypeUtil/NetSlopeAdjustQuantizer.h>
 #include <ktvarnex/dataTypeUtil/castIntermediateType.h>
 #include <ktvarnex/dataTypeUtil/rationalNetSlope.h>
@@ -25,7 +24,6 @@
 #include <ktvarnex/fx1/fxp_util/scalar/fatTests.h>
 #include <ktvarnex/fx1/fxp_util/scalar/netScalingDiagnostics.h>
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
-#include <ktvarnex/fx1/fxp_util/scalar/scalarConversions.h>
 #include <ktvarnex/type_basic/thinValue.h>
 
 #include <algorithm>
@@ -33,15 +31,6 @@
 #include <limits>
 
 using mpr::ExactValue;
-
-/// Rounds the value to a multiple of 2^aExponent and returns that multiple. A left shift is limited to `kFar` bits,
-/// which saves memory: such a value overflows every type anyway.
-static Integer roundNearby(ExactValue aValue, int aExponent, fxpModeRounding aRounding)
-{
-    constexpr std::int64_t kFar = 5000;
-    aValue.type.fixedExponent = int(std::min<std::int64_t>(aValue.type.fixedExponent, aExponent + kFar));
-    return mpr::roundTo(aValue, aExponent, aRounding);
-}
 
 NetScalingConstant NetScalingStep::examine(fxpBlockProperties* aBlock, double aValue, fxpDataTypeProp const& aType,
                                            double aIdeal)
@@ -61,6 +50,12 @@ NetScalingStep::NetScalingStep(fxpBlockProperties* aBlock, fxpDataTypeProp const
     const bool isShift = sameType(fProductType, fInType);
     fIsSimple = !fDenominator && !fBias && fSlopeConstant.loss == FXP_LOSS_NONE &&
                 (isShift || fProductType.wordLength < FXP_MAX_BITS);
+
+    // A left shift that far overflows every type anyway, and a longer one would only take memory.
+    constexpr std::int64_t kFar = 5000;
+    if (!fBias)
+        fProductType.fixedExponent =
+            int(std::min<std::int64_t>(fProductType.fixedExponent, fOutType.fixedExponent + kFar));
 }
 
 void NetScalingStep::setSlope(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType,
@@ -138,9 +133,7 @@ Integer NetScalingStep::scaleAndAddBias(Integer const& aProduct) const
 {
     if (fDenominator)
         return divide(aProduct, makeFixedPoint(true, int(aProduct.length()) + 2)).value + fBias.value_or(0);
-    const ExactValue product = {aProduct, fProductType};
-    return fBias ? mpr::roundTo(product, fOutType.fixedExponent, fRounding) + *fBias
-                 : roundNearby(product, fOutType.fixedExponent, fRounding);
+    return mpr::roundTo({aProduct, fProductType}, fOutType.fixedExponent, fRounding) + fBias.value_or(0);
 }
 
 tssvDiagnosticImpl* NetScalingStep::applyUnlimited(fxpBlockProperties* aBlock, Integer& aValue) const

@@ -14,10 +14,7 @@
 #include <ktvarnex/dataTypeUtil/operationTypes.h>
 #include <ktvarnex/dataTypeUtil/radixType.h>
 #include <ktvarnex/dataTypeUtil/typeOperations.h>
-#include <ktvarnex/fx1/fxp_util/scalar/netScalingDiagnostics.h>
-#include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
 #include <ktvarnex/fx1/fxp_util/scalar/scalarProducts.h>
-#include <ktvarnex/tools/featureSwitches.h>
 #include <ktvarnex/type_basic/dataTypeFunctions.h>
 #include <ktvarnex/type_basic/thinValue.h>
 

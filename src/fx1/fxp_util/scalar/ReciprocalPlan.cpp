@@ -9,7 +9,6 @@
 #include <ktvarnex/dataTypeUtil/typeOperations.h>
 #include <ktvarnex/fx1/fxp_util/scalar/netScalingDiagnostics.h>
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
-#include <ktvarnex/fx1/fxp_util/scalar/scalarProducts.h>
 #include <ktvarnex/type_basic/dataTypeFunctions.h>
 
 #include <cmath>

@@ -10,7 +10,6 @@
 
 #include <ktvarnex/dataTypeUtil/typeOperations.h>
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
-#include <ktvarnex/fx1/fxp_util/scalar/scalarSums.h>
 
 tssvDiagnosticImpl* SumPlan::prepare(fxpBlockProperties* aBlock, fxpDataTypeProp const& aType,
                                      fxpDataTypeProp const& aOperandType, int aRounding, int aOverflow)

@@ -1,5 +1,6 @@
 #include "fx1/fxp_util/scalar/fatQueries.h"
 
+#include "dataTypeUtil/selectionSteps.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
@@ -40,7 +41,8 @@ static int compareMixed(fxpScalarOversized const& aValue, fxpDataTypeProp const&
     // Two different doubles have the order of the values that were rounded to them. A scaled double has rounding errors
     // of its own, for which only decimal scalings allow.
     const bool isDecidedByDoubles =
-        isBinaryPoint(aType) ? aOrder != 0 || isScaledDouble(aFloatingType) : std::isinf(aNumber);
+        isBinaryPoint(aType) ? aOrder != 0 || isScaledDouble(aFloatingType) || formatHolds(kDoubleType, aType)
+                             : std::isinf(aNumber);
     if (isDecidedByDoubles || !hasExactValues(aType)) return aOrder;
     return mpr::compareWithFloating(storedInteger(aValue, aType), aType, aNumber, aFloatingType);
 }

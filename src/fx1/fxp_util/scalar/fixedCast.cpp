@@ -4,8 +4,6 @@
 #include "ownNames.h"
 #include "type_basic/storedBits.h"
 
-#include <ktvarnex/fx1/fxp_util/scalar/scalarConversions.h>
-
 #include <algorithm>
 
 tssvDiagnosticImpl* storeQuotient(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpDataTypeProp const& aOutType,

@@ -1,6 +1,5 @@
 #include <ktvarnex/fx1/fxp_util/scalar/netScalingDiagnostics.h>
 
-#include "client/clientQueries.h"
 #include "fx1/fxp_util/scalar/CastPlan.h"
 #include "fx1/fxp_util/scalar/NetScalingConstant.h"
 #include "fx1/fxp_util/scalar/calcType.h"

@@ -7,7 +7,6 @@
 #include "util/diagnosticResults.h"
 
 #include <ktvarnex/client/reporting.h>
-#include <ktvarnex/dataTypeUtil/operationTypes.h>
 #include <ktvarnex/dataTypeUtil/typeOperations.h>
 #include <ktvarnex/fx1/fxp_util/scalar/netScalingDiagnostics.h>
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
