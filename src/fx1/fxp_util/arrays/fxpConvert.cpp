@@ -2,7 +2,6 @@
 
 #include "client/clientQueries.h"
 #include "fx1/fxp_util/arrays/arrayFrame.h"
-#include "fx1/fxp_util/loops/BlockLog.h"
 #include "fx1/fxp_util/loops/CastRoads.h"
 #include "fx1/fxp_util/loops/fastRoads.h"
 #include "fx1/fxp_util/scalar/CastPlan.h"
@@ -78,7 +77,7 @@ private:
     {
         for (std::size_t done = 0; done < aCount;) {
             const std::size_t run = convertRun(aOut + done * fOutSize, aIn + done * fInSize, aCount - done);
-            if (run != 0) BlockLog(fBlock, aOut + done * fOutSize, fOutArray).upTo(run);
+            if (run != 0) logWritten(fBlock, aOut + done * fOutSize, fOutArray, run);
             done += run;
             if (done == aCount) break;
             done += convertBatch(aOut + done * fOutSize, aIn + done * fInSize, std::min(aCount - done, kLanes));
@@ -173,7 +172,7 @@ tssvDiagnosticImpl* fxpConvert(fxpBlockProperties* aBlock, void* aOut, fxpArrayP
 
     CastRoads roads(aBlock, outType, *aInArray->dataType, *aChoices);
     if ((isOutComplex || !isInComplex) && suitsFastRoad({aOut, *aOutArray}, {{aIn, *aInArray}}) &&
-        BlockLog::suits(aBlock, *aOutArray)) {
+        canLogWritten(aBlock, *aOutArray)) {
         FastConversion fast(aBlock, roads, *aOutArray, *aInArray, *aChoices, addsZero ? &zero : nullptr);
         if (fast) return fast.run(static_cast<char*>(aOut), static_cast<char const*>(aIn));
     }

@@ -116,7 +116,7 @@ tssvDiagnosticImpl* fxpAbs(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_
         }
         return in.isRepeated() ? aCount : logRun(aBlock, out, *aOutArray, aCount);
     };
-    const bool suitsPlainLoop = hasPlainLoop && BlockLog::suits(aBlock, *aOutArray) &&
+    const bool suitsPlainLoop = hasPlainLoop && canLogWritten(aBlock, *aOutArray) &&
                                 in.prepareRuns({aOut, *aOutArray}) &&
                                 (!needsCast || runCast.prepare(cast, outType, magnitudeType, aOutArray->numElements));
     walkElements(aBlock, aOutArray->numElements, {&in}, suitsPlainLoop, absRun, absElement);
@@ -153,7 +153,7 @@ tssvDiagnosticImpl* fxpConj(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp
         return in.isRepeated() ? aCount : logRun(aBlock, out, *aOutArray, aCount);
     };
     const bool suitsPlainLoop = isOutComplex == in.isComplex() && isPlain(type) && type.bias == 0.0 &&
-                                BlockLog::suits(aBlock, *aOutArray) && in.prepareRuns({aOut, *aOutArray});
+                                canLogWritten(aBlock, *aOutArray) && in.prepareRuns({aOut, *aOutArray});
     walkElements(aBlock, aOutArray->numElements, {&in}, suitsPlainLoop, conjRun, conjElement);
     return step.diagnostic();
 }

@@ -68,7 +68,7 @@ tssvDiagnosticImpl* combineInto(char const* aOperation, fxpBlockProperties* aBlo
         return combinePlain<Step>(outputAddress(aOut, outArray, aStart), in.run(), aCount, type);
     };
     const bool suitsPlainLoop =
-        hasPlainLoop<Step>(type) && BlockLog::suits(aBlock, outArray) && in.prepareRuns({aOut, outArray});
+        hasPlainLoop<Step>(type) && canLogWritten(aBlock, outArray) && in.prepareRuns({aOut, outArray});
     walkElements(aBlock, outArray.numElements, {&in}, suitsPlainLoop, combineRun, combineElement);
     return step.diagnostic();
 }

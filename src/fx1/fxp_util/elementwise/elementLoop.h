@@ -3,7 +3,6 @@
 #include "client/clientQueries.h"
 #include "fx1/fxp_util/arrays/arrayFrame.h"
 #include "fx1/fxp_util/elementwise/Operand.h"
-#include "fx1/fxp_util/loops/BlockLog.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -62,11 +61,11 @@ bool isSingleStep(fxpBlockProperties const* aBlock, fxpArrayProp_tag const& aOut
     return aOut.numElements == 1 && (suits(aInputs) && ...) && !holdsError(aBlock) && !logsValues(aBlock);
 }
 
-/// Logs elements that lie in containers of the output's type, and returns their count. `BlockLog::suits` must hold.
+/// Logs elements that lie in containers of the output's type, and returns their count. `canLogWritten` must hold.
 inline std::size_t logRun(fxpBlockProperties* aBlock, char const* aElements, fxpArrayProp_tag const& aOutArray,
                           std::size_t aCount)
 {
-    BlockLog(aBlock, aElements, aOutArray).upTo(aCount * partsPerElement(aOutArray));
+    logWritten(aBlock, aElements, aOutArray, aCount * partsPerElement(aOutArray));
     return aCount;
 }
 

@@ -59,7 +59,7 @@ public:
         if (fOutArray.numElements == 0) return nullptr;
 
         fExponent = fExponentArray.numElements != 0 ? readExponent(0) : 0;
-        const bool suitsPlainLoop = isOutComplex == fIn.isComplex() && BlockLog::suits(fBlock, fOutArray);
+        const bool suitsPlainLoop = isOutComplex == fIn.isComplex() && canLogWritten(fBlock, fOutArray);
         if (fExponentArray.numElements > 1)
             scaleEach(suitsPlainLoop);
         else if (isFloating(fOutType) || isFloating(fInType))

@@ -1,7 +1,12 @@
 #pragma once
 
+#include "client/clientQueries.h"
+
+#include <ktvarnex/client/instrumentation.h>
 #include <ktvarnex/type_basic/fxpArrayProp.h>
 
+#include <algorithm>
+#include <cstdint>
 #include <initializer_list>
 
 /// A fast road computes many elements before it writes any. It must leave the same memory, reports and log as the road
@@ -36,4 +41,24 @@ inline std::uint64_t partsPerElement(fxpArrayProp_tag const& aArray) { return aA
 inline std::uint64_t bytesPerElement(fxpArrayProp_tag const& aArray)
 {
     return aArray.elementSize * partsPerElement(aArray);
+}
+
+/// Whether `logWritten` leaves the same log as the element road: the logging type must find the same bits in the
+/// output.
+inline bool canLogWritten(fxpBlockProperties const* aBlock, fxpArrayProp_tag const& aOutArray)
+{
+    fxpDataTypeProp const *const type = aOutArray.dataType, *const loggingType = aOutArray.loggingDataType;
+    return type == loggingType || !logsValues(aBlock) ||
+           (type->mode == loggingType->mode && type->wordLength == loggingType->wordLength);
+}
+
+/// Logs `aCount` written parts, of which a complex element has two. Call it before the client hears of a later part.
+inline void logWritten(fxpBlockProperties* aBlock, char const* aParts, fxpArrayProp_tag const& aOutArray,
+                       std::uint64_t aCount)
+{
+    if (!logsValues(aBlock)) return;
+    constexpr std::uint64_t kMost = 1 << 16; // a call takes its count as an int
+    for (std::uint64_t start = 0; start < aCount; start += kMost)
+        fxpLogUpdateMinMaxVec(aBlock, aParts + start * aOutArray.elementSize, aOutArray.loggingDataType,
+                              int(std::min(aCount - start, kMost)));
 }

@@ -143,7 +143,7 @@ FastOutcome multiplyIntoLongWords(BinaryOperands const& aOperands, ElementFuncti
         for (std::size_t lane = 0; lane < count; ++lane) {
             char* const out = static_cast<char*>(aOperands.out) + (start + lane) * outArray.elementSize;
             const std::size_t run = runs.convertLeading(reinterpret_cast<char*>(products + lane), out, count - lane);
-            BlockLog(block, out, outArray).upTo(run);
+            logWritten(block, out, outArray, run);
             lane += run;
             if (lane == count) break;
             tssvDiagnosticImpl* const diagnostic = aElement(start + lane);

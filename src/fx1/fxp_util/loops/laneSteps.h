@@ -2,7 +2,6 @@
 
 #include "client/clientQueries.h"
 #include "client/logIntegers.h"
-#include "fx1/fxp_util/loops/BlockLog.h"
 #include "fx1/fxp_util/loops/blockArithmetic.h"
 #include "fx1/fxp_util/loops/lanes.h"
 
@@ -26,7 +25,7 @@ enum class Logged { oneValue, steps };
 inline bool logsAlike(fxpBlockProperties const* aBlock, fxpArrayProp_tag const& aOut, Logged aLogged)
 {
     return !logsValues(aBlock) ||
-           (BlockLog::suits(aBlock, aOut) && (aLogged == Logged::oneValue || !logKeepsOrder(aBlock)));
+           (canLogWritten(aBlock, aOut) && (aLogged == Logged::oneValue || !logKeepsOrder(aBlock)));
 }
 
 /// Whether a call suits lanes in all but its types. A real output with a complex input doesn't: it has failed a check.

@@ -5,7 +5,6 @@
 #include "dataTypeUtil/netSlopeFraction.h"
 #include "dataTypeUtil/selectionSteps.h"
 #include "fx1/fxp_util/scalar/NetScalingConstant.h"
-#include "fx1/fxp_util/scalar/calcType.h"
 #include "fx1/fxp_util/scalar/fatQueries.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
 #include "fx1/fxp_util/scalar/floatingCast.h"
@@ -206,20 +205,9 @@ tssvDiagnosticImpl* CastPlan::prepare(fxpBlockProperties* aBlock, fxpDataTypePro
 template <class Store>
 tssvDiagnosticImpl* CastPlan::applyFloating(fxpScalarOversized const& aIn, Store const& aStore) const
 {
-    const auto scaleAndStore = [&](auto aStored) {
-        return aStore(*fFloating->pFxpDtpYNet(), applyCastRealization(aStored, *fFloating));
-    };
-    const auto inItsPrecision = [&] {
-        if (fFloating->CalcUseSingle()) {
-            const float stored = fatStoredTo<float>(aIn, fInType);
-            if (!exceedsCalcType(stored, fFloating->ApproachNetSlope())) return scaleAndStore(stored);
-        } else if (!fFloating->CalcUseDouble()) {
-            const half_t stored = fatStoredTo<half_t>(aIn, fInType), scaled = applyCastRealization(stored, *fFloating);
-            if (!exceedsHalf(stored, scaled, fOutType)) return aStore(*fFloating->pFxpDtpYNet(), scaled);
-        }
-        return scaleAndStore(fatStoredTo<double>(aIn, fInType));
-    };
-    tssvDiagnosticImpl* const diagnostic = inItsPrecision();
+    tssvDiagnosticImpl* const diagnostic = scaleInput(
+        *fFloating, [&]<class Calc>(Calc) { return fatStoredTo<Calc>(aIn, fInType); },
+        [&](auto aValue) { return aStore(*fFloating->pFxpDtpYNet(), aValue); });
     if (diagnostic != nullptr || fLostSlope.empty() || holdsError(fBlock)) return diagnostic;
 
     VarnexClientInterface& client = *fBlock->getFxpClientProp();

@@ -60,35 +60,21 @@ FloatElementCast::FloatElementCast(VarnexClientInterface& aClient, fxpDataTypePr
 {
 }
 
-template <class Calc> void FloatElementCast::applyIn(void* aOut, void const* aIn) const
+void FloatElementCast::apply(void* aOut, void const* aIn) const
 {
     const mpr::Element in = {aIn, *fRealization.pFxpDtpU()};
     fxpDataTypeProp const& outType = *fRealization.pFxpDtpY();
-    const Calc stored = loadCalcValue<Calc>(in);
-    if constexpr (std::is_same_v<Calc, float>)
-        if (exceedsCalcType(stored, fRealization.ApproachNetSlope())) return applyIn<double>(aOut, aIn);
-    const Calc value = applyCastRealization(stored, fRealization);
-    if constexpr (std::is_same_v<Calc, half_t>)
-        if (exceedsHalf(stored, value, outType)) return applyIn<double>(aOut, aIn);
-
-    // The stored integer of a long word, and its slope, can lie outside the range of `Calc` although the real-world
-    // value is an ordinary one: 1.0 with 2000 fraction bits, even in double. That value is then cast instead.
-    if (hasLongWord(in.type) || hasLongWord(outType)) {
-        const double slope = asDouble(toCalc<Calc>(fRealization.ApproachNetSlope()));
-        if (!std::isfinite(asDouble(value)) || !std::isfinite(slope) || slope == 0.0)
-            return storeCalcValue(*fClient, aOut, outType, fRounding, fOverflow, mpr::toDouble(in));
-    }
-    storeCalcValue(*fClient, aOut, *fRealization.pFxpDtpYNet(), fRounding, fOverflow, value);
-}
-
-void FloatElementCast::apply(void* aOut, void const* aIn) const
-{
-    if (fRealization.CalcUseDouble())
-        applyIn<double>(aOut, aIn);
-    else if (fRealization.CalcUseSingle())
-        applyIn<float>(aOut, aIn);
-    else
-        applyIn<half_t>(aOut, aIn);
+    const auto load = [&]<class Calc>(Calc) { return loadCalcValue<Calc>(in); };
+    scaleInput(fRealization, load, [&]<class Calc>(Calc aValue) {
+        // The stored integer of a long word, and its slope, can lie outside the range of `Calc` although the real-world
+        // value is an ordinary one: 1.0 with 2000 fraction bits, even in double. That value is then cast instead.
+        if (hasLongWord(in.type) || hasLongWord(outType)) {
+            const double slope = asDouble(toCalc<Calc>(fRealization.ApproachNetSlope()));
+            if (!std::isfinite(asDouble(aValue)) || !std::isfinite(slope) || slope == 0.0)
+                return storeCalcValue(*fClient, aOut, outType, fRounding, fOverflow, mpr::toDouble(in));
+        }
+        storeCalcValue(*fClient, aOut, *fRealization.pFxpDtpYNet(), fRounding, fOverflow, aValue);
+    });
 }
 
 ElementCast::ElementCast(VarnexClientInterface& aClient, fxpDataTypeProp const& aOutType,

@@ -25,8 +25,6 @@ public:
     void apply(void* aOut, void const* aIn) const;
 
 private:
-    template <class Calc> void applyIn(void* aOut, void const* aIn) const;
-
     VarnexClientInterface* fClient;
     CastMixFloatFixptRealization fRealization;
     fxpModeRounding fRounding;
