@@ -423,14 +423,23 @@ FixptRange minus(FixptRange const& aFirst, FixptRange const& aSecond, DataType c
 {
     // A fixed-point difference rounds both operands to the slope of its type, and in the same direction. Its bounds
     // need opposite directions, so the second operand is rounded outwards first.
+    fxpDataTypeProp const &first = aFirst.getType().getFxpDataTypeProp(),
+                          &second = aSecond.getType().getFxpDataTypeProp();
     fxpDataTypeProp rounded = aType.getFxpDataTypeProp();
     fhp_DtChangeBooleanToUint8(&rounded);
-    rounded.bias = aSecond.getType().bias();
-    const bool isKept = aSecond.getType().equals(rounded) || isFloating(rounded) ||
-                        isFloating(aFirst.getType().getFxpDataTypeProp()) ||
-                        isFloating(aSecond.getType().getFxpDataTypeProp());
-    const FixptRange second = isKept ? aSecond : cast(aSecond, rounded, aLogger);
-    return binary<&DataValue::minus>(aFirst, endsOf(second)).outwards(aType, aLogger);
+    const bool hasBias = first.bias != 0.0 || second.bias != 0.0 || rounded.bias != 0.0;
+    rounded.bias = second.bias;
+    if (hasBias && isFixedPoint(rounded) && isFixedPoint(second)) {
+        // With a bias, only the difference is limited to its type, so the second operand needs room for all its values.
+        constexpr int kSpareBits = 3; // for a sign, a carry and another slope adjustment
+        const std::int64_t length = magnitudeTop(second) - rounded.fixedExponent + kSpareBits;
+        rounded.isSigned = 1;
+        rounded.wordLength = int(std::clamp<std::int64_t>(length, 2, FXP_MAX_BITS));
+    }
+    const bool isKept =
+        aSecond.getType().equals(rounded) || isFloating(rounded) || isFloating(first) || isFloating(second);
+    const FixptRange subtrahend = isKept ? aSecond : cast(aSecond, rounded, aLogger);
+    return binary<&DataValue::minus>(aFirst, endsOf(subtrahend)).outwards(aType, aLogger);
 }
 
 FixptRange multiply(FixptRange const& aFirst, FixptRange const& aSecond, DataType const& aType,

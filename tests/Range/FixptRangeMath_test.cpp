@@ -215,6 +215,16 @@ TEST_F(RangeMath, OneRangeBoundsBothPartsOfAComplexResult)
     EXPECT_EQ(events(), "s");
 }
 
+// With a bias, an operand may lie outside the type of the difference.
+TEST_F(RangeMath, OnlyTheResultOfABiasedDifferenceIsLimited)
+{
+    const fxpDataTypeProp oneUp = s(16, 0, 1.0, 1.0);
+    EXPECT_EQ(endsOf(minus({1000, 1000, oneUp}, {995, 995, oneUp}, s(8), logger)), Ends(5, 5));
+    EXPECT_EQ(endsOf(minus({1000, 1001, oneUp}, {1990, 1999, s(16)}, s(11), logger)), Ends(-999, -989));
+    EXPECT_EQ(endsOf(minus({2, 2, u(1, 0, 1.0, 1.0)}, {1, 8, s(4, 0, 1.0, 3.0)}, kBooleanType, logger)), Ends(0, 1));
+    EXPECT_EQ(events(), "");
+}
+
 // The real part of (x + xi)(x + xi) is 0, however large x is.
 TEST_F(RangeMath, AComplexProductMayCancelWhereAllRealProductsOverflow)
 {

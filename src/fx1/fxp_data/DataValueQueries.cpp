@@ -89,11 +89,11 @@ bool fixedFits(DataStorage const& aValue, fxpDataTypeProp const& aInType, fxpDat
     if (sameSlopeAndBias(aInType, aOutType)) return isStoredIn(aValue, aInType, aOutType);
     if (!hasValidScaling(aInType) || !hasValidScaling(aOutType)) return false;
 
-    // A fine binary word has a value beside every decimal. It holds only those decimals that need no bits much lower
+    // A fine word has a value beside every decimal. It holds only those decimals that need no bits much lower
     // than their own slope, or close to their rounding errors: 7.5, but not 7.1.
     fxpDataTypeProp outType = aOutType;
     const double noise = mpr::scalingNoise(aInType, fhpConvertFat2RwvDbl(&aValue, &aInType));
-    if (noise != 0.0 && isFixedPoint(aOutType) && isBinaryPoint(aOutType)) {
+    if (noise != 0.0 && isFixedPoint(aOutType)) {
         const int lowestBit = std::max(std::ilogb(totalSlope(aInType)) - 4, std::ilogb(noise) + 6);
         const int unused =
             std::clamp(lowestBit - aOutType.fixedExponent, 0, storedLength(aOutType) - isSigned(aOutType) - 1);
@@ -148,8 +148,10 @@ bool isWhole(DataValue const& aValue)
     }
     if (!hasValidScaling(type)) return false;
     const mpr::ExactValue exact = exactValue(aValue.getFatVal(), type);
-    if (exact.value.sign() == 0 || exact.type.fixedExponent + exact.value.trailingZeros() >= 0) return true;
-    if (isBinaryPoint(type)) return false;
+    if (exact.value.sign() == 0) return true;
+    // Beyond all integer types the value is taken as it is.
+    if (isBinaryPoint(type) || exact.type.fixedExponent + exact.value.length() >= FXP_MAX_BITS)
+        return exact.type.fixedExponent + exact.value.trailingZeros() >= 0;
     // A decimal slope or bias is rounded, so that the value 100 misses the integer by a rounding error.
     return aValue.fitsIn(DataType::intT(exact.value.sign() < 0, FXP_MAX_BITS), nullptr);
 }
