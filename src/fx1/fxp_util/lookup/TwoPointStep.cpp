@@ -175,7 +175,8 @@ private:
             storeBits(aDifference, type, Uint128(difference.lowBits128()));
         } else {
             const fxpDataTypeProp held = longDifferenceType();
-            storeBits(aDifference, held, Uint128(mpr::fit(difference, held, FXP_OVERFLOW_SATURATE).value.lowBits128()));
+            const Integer stored = mpr::cast({difference, type}, held, FXP_ROUND_FLOOR, FXP_OVERFLOW_SATURATE).value;
+            storeBits(aDifference, held, Uint128(stored.lowBits128()));
         }
         return fits;
     }
@@ -212,15 +213,24 @@ private:
         if (!isFixedPoint(fDifferenceType)) return kDoubleType;
         fxpDataTypeProp type = fDifferenceType;
         type.isSigned = fSettings.method == kSignedDifference;
-        if (fMayCutDifference) type.wordLength = FXP_MAX_BITS;
+        if (fMayCutDifference) {
+            // A difference of very long values gives up its lowest bits.
+            constexpr int kSpareBits = 3; // for a sign, a carry and another slope adjustment
+            const std::int64_t length = magnitudeTop(fSettings.valueType) - type.fixedExponent + kSpareBits;
+            type.fixedExponent += int(std::max<std::int64_t>(length - FXP_MAX_BITS, 0));
+            type.wordLength = FXP_MAX_BITS;
+        }
         return type;
     }
     bool prepareLongProduct()
     {
         if (fLongProduct != nullptr) return true;
         fLongProduct = std::make_unique<ProductPlan>(ProductPlan::Operation::multiply);
-        return fGoesOn(fLongProduct->prepare(fSettings.intermediateBlock, fProductType, fSettings.fractionType,
-                                             longDifferenceType(), fRounding, fOverflow));
+        // Singles would lose the low bits of a difference that is so much longer than the result.
+        fxpDataTypeProp const& fraction = fSettings.fractionType;
+        return fGoesOn(fLongProduct->prepare(fSettings.intermediateBlock, fProductType,
+                                             isSingleOrHalf(fraction) ? kDoubleType : fraction, longDifferenceType(),
+                                             fRounding, fOverflow));
     }
 
     const fxpDataTypeProp fDifferenceType = withoutBias(withRoomForDifference(fSettings.differenceType));
@@ -399,22 +409,25 @@ private:
             noise += mpr::scalingNoise(valueType, mpr::toDouble(sum.value, sum.type.fixedExponent));
         }
         noise += mpr::scalingNoise(out, mpr::toDouble(sum.value, sum.type.fixedExponent));
-        const auto isNear = [&](mpr::ExactValue const& aValue) {
-            return mpr::compareWithNoise(sum, aValue, noise, totalSlope(out)) == 0;
-        };
+        // Rounding must not make a whole unit of a rounding error. So a sum that may be meant to be a multiple of half
+        // a unit is rounded as that multiple.
+        const fxpDataTypeProp halves =
+            makeFixedPoint(true, storedLength(out) + 3, out.fixedExponent - 1, out.slopeAdjustmentFactor, out.bias);
+        const Integer nearest = mpr::nearestStored(sum, halves);
+        const bool isMeant = mpr::compareWithNoise(sum, mpr::scale(nearest, halves), noise, totalSlope(halves)) == 0;
         if (isBoolean(out)) {
-            storeBits(aOut, out, !isNear({0, makeFixedPoint(false, 1)}));
+            storeBits(aOut, out, !isMeant || nearest != 0);
             return true;
         }
-
+        fxpModeRounding rounding = castRounding(fRounding);
+        if (rounding == FXP_ROUND_SIMPLEST && !fSimplestIsFloor) rounding = FXP_ROUND_ZERO;
         // A division tests for overflow before it rounds. Two more bits leave that test to `fit`.
         const fxpDataTypeProp roomy =
             makeFixedPoint(true, out.wordLength + 2, out.fixedExponent, out.slopeAdjustmentFactor, out.bias);
-        // Rounding down or up must not make a whole unit of a rounding error.
-        mpr::Quotient quotient = {mpr::nearestStored(sum, roomy)};
-        if (!isNear(mpr::scale(quotient.value, roomy)))
-            quotient = mpr::divideIntoScaled(sum, {1, makeFixedPoint(false, 1)}, roomy, castRounding(fRounding),
-                                             fSettings.choices.overflow, fSimplestIsFloor);
+        const mpr::Quotient quotient = isMeant
+                                           ? mpr::Quotient{mpr::rescale(nearest, -1, rounding)}
+                                           : mpr::divideIntoScaled(sum, {1, makeFixedPoint(false, 1)}, roomy, rounding,
+                                                                   fSettings.choices.overflow, fSimplestIsFloor);
         const auto [stored, event] = mpr::fit(quotient.value, out, fSettings.choices.overflow);
         storeBits(aOut, out, Uint128(stored.lowBits128()));
         return fGoesOn(reportEvent(fSettings.block, event == mpr::Event::none ? quotient.event : event));

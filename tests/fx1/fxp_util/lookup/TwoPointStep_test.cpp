@@ -70,11 +70,13 @@ TEST(TwoPointStep, HoldsEveryDifferenceWhereNobodyChoseAType)
         {s(16), s(16), 32767, -32768, 1, -32768},
         {u(16), u(8), 20, 400, 0.25, 115},
         {u(16), u(8), 400, 20, 0.75, 115},
+        {u(32), u(8), 3e9, 100, 1, 100}, // the difference is too long for a single
         {s(16), u(8), -300, 300, 0.75, 150},
         {s(32), s(8, -4), -2000, 2000, 0.5, 0},
         {s(64), s(64), -0x1.8p62, 0x1.8p62, 0.75, 0x1.8p61},
         {s(127), s(127), 0x1.8p125, -0x1.8p125, 0.5, 0},
         {u(128), s(16), 0, 0x1p127, 0x1p-120, 128},
+        {s(128, -120), s(128, -120), -100, 100, 0.5, 0},
         {kDoubleType, u(8), 20, 400, 0.25, 115},
         {kSingleType, s(16), -30000, 30000, 0.5, 0},
         {u(16), kHalfType, 65535, 0, 0.5, 32768}, // a half holds neither 65535 nor this difference
@@ -170,18 +172,18 @@ TEST(TwoPointStep, GivesTheRealWorldValueOfAScaledTableInEveryMixOfTypes)
 }
 
 /// (1 - f) * y0 + f * y1 in real numbers, rounded once. What only the rounding of a number keeps from being a whole
-/// unit counts as that unit.
+/// or a half unit counts as that.
 double roundedOnce(InterpolationCall const& aCall, double aY0, double aY1, double aFraction)
 {
     fxpDataTypeProp const &out = aCall.outType, &fraction = aCall.fractionType;
     const double rise = aFraction * (aY1 - aY0) / totalSlope(out);
-    const double steps = (aY0 - out.bias) / totalSlope(out) + rise, whole = std::round(steps);
+    const double steps = (aY0 - out.bias) / totalSlope(out) + rise, meant = std::round(2.0 * steps) / 2.0;
     const double noise = std::abs(steps) * 0x1p-49 + 1e-9 + (isSingleMode(fraction) ? std::abs(rise) * 0x1p-24 : 0.0);
     // The simplest rounding depends on where a number comes from.
     const bool isFromFloating = isFloating(aCall.tableType) || isFloating(fraction);
     const fxpModeRounding rounding =
         aCall.choices.rounding == FXP_ROUND_SIMPLEST && isFromFloating ? FXP_ROUND_ZERO : aCall.choices.rounding;
-    return (std::abs(steps - whole) < noise ? whole : rounded(steps, int(rounding))) * totalSlope(out) + out.bias;
+    return rounded(std::abs(steps - meant) < noise ? meant : steps, int(rounding)) * totalSlope(out) + out.bias;
 }
 
 TEST(TwoPointStep, RoundsAWeightedSumOnceBetweenDifferentSlopesOrBiases)
@@ -200,8 +202,13 @@ TEST(TwoPointStep, RoundsAWeightedSumOnceBetweenDifferentSlopesOrBiases)
             if (isFloating(out) || sameSlopeAndBias(table, out)) continue;
             for (int rounding = 0; rounding <= int(FXP_ROUND_CONVERGENT); ++rounding)
                 for (fxpDataTypeProp const& fraction : {kDoubleType, kSingleType, u(16, -15), u(32, -31)})
-                    for (auto const& [y0, y1] :
-                         {std::pair(20.0, 20.0), {20.0, 30.0}, {30.0, 20.0}, {0.0, 6.0}, {-20.0, -30.0}})
+                    for (auto const& [y0, y1] : {std::pair(20.0, 20.0),
+                                                 {20.0, 30.0},
+                                                 {30.0, 20.0},
+                                                 {0.0, 6.0},
+                                                 {-20.0, -30.0},
+                                                 {20.5, 20.5},
+                                                 {-20.5, -20.5}})
                         for (const double f : {0.0, 0.3, 0.5, 0.7, 1.0, 1.5}) {
                             CastBlock block;
                             const InterpolationCall call = {.tableType = table,
