@@ -26,6 +26,12 @@ double scalingNoise(fxpDataTypeProp const& aType, double aNumber)
     return roundingNoise(aType.slopeAdjustmentFactor, aNumber - aType.bias) + roundingNoise(aType.bias, aType.bias);
 }
 
+/// Only rounded constants make noise at an infinite value.
+bool hasDecimals(fxpDataTypeProp const& aType)
+{
+    return !isBinaryPoint(aType) && scalingNoise(aType, std::numeric_limits<double>::infinity()) != 0.0;
+}
+
 /// Returns that error for a real-world value of a floating type. A single or a half is too short to tell whether it was
 /// rounded, so it counts as all numbers that round to it. A scaled double is rounded before its bias is added.
 static double floatingNoise(double aNumber, fxpDataTypeProp const& aType)

@@ -46,6 +46,8 @@ double floorScaledToDouble(Integer const& aStored, fxpDataTypeProp const& aFrom,
 double roundingNoise(double aConstant, double aTerm);
 /// Returns that error for a real-world value under a type's slope and bias.
 double scalingNoise(fxpDataTypeProp const& aType, double aNumber);
+/// Whether the type's slope or bias is a rounded decimal.
+bool hasDecimals(fxpDataTypeProp const& aType);
 /// Compares two values, which count as equal if `aNoise` explains their difference. `aNoise` is the sum of the errors
 /// of both values, and `aUnit` the smaller of their slopes.
 int compareWithNoise(ExactValue const& aFirst, ExactValue const& aSecond, double aNoise, double aUnit);

@@ -47,12 +47,6 @@ static bool facesFinerSpacing(Element const& aValue, int aErrorSign)
     return magnitude >= smallest && fxpFrexp(magnitude, &exponent) == 0.5 && (value > 0.0) == (aErrorSign > 0);
 }
 
-/// Whether the type's slope or bias is a rounded decimal. Only such constants make noise at an infinite value.
-static bool hasDecimals(fxpDataTypeProp const& aType)
-{
-    return !isBinaryPoint(aType) && scalingNoise(aType, kInfinity) != 0.0;
-}
-
 /// Returns the error that an element may have because its double, or a constant of its type, is a rounded decimal.
 static double noiseOf(Element const& aElement)
 {

@@ -1,5 +1,7 @@
 #include "fx1/fxp_util/elementwise/Operand.h"
 
+#include "fx1/fxp_util/scalar/fixedCast.h"
+
 #include <ktvarnex/type_basic/dataTypeFunctions.h>
 
 #include <algorithm>
@@ -9,6 +11,17 @@ tssvDiagnosticImpl* castValue(CastRoads& aCast, fxpScalarOversized& aOut, fxpSca
 {
     CastPlan const* const plan = aCast.plan();
     return plan != nullptr ? plan->apply(aOut, aIn) : aCast.diagnostic();
+}
+
+tssvDiagnosticImpl* Operand::readUnlimited(Integer& aOut, std::uint64_t aIndex)
+{
+    fhpReformatThin2Fat(&real, fArray.dataType, elementAddress(fData, fArray, aIndex));
+    if (!fCast) {
+        aOut = storedInteger(real, *fType);
+        return nullptr;
+    }
+    CastPlan const* const plan = fCast->plan();
+    return plan != nullptr ? plan->applyUnlimited(aOut, real) : fCast->diagnostic();
 }
 
 std::size_t Operand::openBuffer(std::uint64_t aIndex, std::size_t aCount)

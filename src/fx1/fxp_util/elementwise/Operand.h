@@ -47,6 +47,9 @@ public:
     {
         return read(imaginary, elementAddress(fData, fArray, aIndex) + fArray.elementSize);
     }
+    /// Reads a real part as a stored integer of the operation's type, which must be fixed point, but doesn't limit it
+    /// to the range of that type.
+    tssvDiagnosticImpl* readUnlimited(Integer& aOut, std::uint64_t aIndex);
     /// Casts a value of the input's own type in place.
     tssvDiagnosticImpl* cast(fxpScalarOversized& aValue) { return fCast ? castValue(*fCast, aValue, aValue) : nullptr; }
 

@@ -5,11 +5,12 @@
 #include "fx1/fxp_util/elementwise/plainLoops.h"
 #include "fx1/fxp_util/scalar/SumPlan.h"
 #include "fx1/fxp_util/scalar/fixedCast.h"
+#include "fx1/fxp_util/scalar/realWorldSteps.h"
 
 #include <ktvarnex/fx1/fxp_util/scalar/realWorldValues.h>
 
 #include <cstring>
-#include <memory>
+#include <utility>
 
 /// For types without a bias. Stops before a difference that overflows.
 static std::size_t deadZonePlain(void* aOut, void const* aIn, void const* aLower, void const* aUpper,
@@ -39,44 +40,50 @@ static std::size_t deadZonePlain(void* aOut, void const* aIn, void const* aLower
     });
 }
 
-/// Subtracts limits from inputs in a fixed-point type with a bias. The two biases cancel out, so the limit gives up its
-/// own. It may lie outside the type's range then, because only the difference has to fit.
-class BiasedSubtraction {
-public:
-    BiasedSubtraction(fxpBlockProperties* aBlock, fxpDataTypeProp const& aType, fxpOperationChoices const& aChoices)
-        : fBlock(aBlock), fType(aType), fChoices(aChoices)
-    {
-    }
-    /// Must be called once, before `subtract`.
-    tssvDiagnosticImpl* prepare()
-    {
-        return fCast.prepare(fBlock, withoutBias(fType), fType, int(fChoices.rounding), int(fChoices.overflow));
-    }
-    tssvDiagnosticImpl* subtract(fxpScalarOversized& aValue, fxpScalarOversized const& aLimit)
-    {
-        const fxpModeOverflow overflow = fChoices.overflow;
-        Integer limit;
-        tssvDiagnosticImpl* const diagnostic = fCast.applyUnlimited(limit, aLimit);
-        if (diagnostic != nullptr || holdsError(fBlock)) return diagnostic;
-        // Generated code rounds a limit as the mode says, but saturates one outside the range. There it gives no result
-        // to match, so the nearest value is taken.
-        if (overflow != FXP_OVERFLOW_WRAP && mpr::fit(limit, fType, overflow).event != mpr::Event::none) {
-            if (!fCastToNearest)
-                fCastToNearest.emplace().prepare(nullptr, withoutBias(fType), fType, FXP_ROUND_NEAR, int(overflow));
-            fCastToNearest->applyUnlimited(limit, aLimit);
+/// For fixed-point types with a bias, one element after the other. The two biases cancel out in a difference, so it can
+/// fit where its operands don't. These are held in the type's units, and only the difference is limited to its range.
+static tssvDiagnosticImpl* deadZoneBiased(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const& aOutArray,
+                                          Operand& aIn, Operand& aLower, Operand& aUpper,
+                                          fxpOperationChoices const& aChoices)
+{
+    fxpDataTypeProp const& type = *aOutArray.dataType;
+    const fxpDataTypeProp unbiased = withoutBias(type);
+    const fxpModeOverflow overflow = aChoices.overflow;
+    const auto fits = [&](Integer const& aStored) {
+        return mpr::fit(aStored, type, overflow).event == mpr::Event::none;
+    };
+    fxpScalarUnionAll zero = {};
+    fhpDtpZeroRwv2UnionAll(aOutArray.loggingDataType, &zero);
+    CastRoads toUnbiased(aBlock, unbiased, type, aChoices);
+    LoggedSteps step(aBlock, type);
+    Integer in, lower, upper;
+    const auto computeElement = [&](std::uint64_t aIndex) {
+        for (auto const& [input, stored] :
+             {std::pair(&aIn, &in), std::pair(&aLower, &lower), std::pair(&aUpper, &upper)})
+            if (input->has(aIndex) && !step(input->readUnlimited(*stored, aIndex))) return false;
+        char* const element = outputAddress(aOut, aOutArray, aIndex);
+        Integer const& crossed = in > upper ? upper : std::max(in, lower);
+        if (crossed == in) {
+            std::memcpy(element, &zero, usedContainerSize(type));
+            return true;
         }
-        const auto [difference, event] = mpr::fit(storedInteger(aValue, fType) - limit, fType, overflow);
-        storeBits(aValue, fType, Uint128(difference.lowBits128()));
-        return reportEvent(fBlock, event);
-    }
-
-private:
-    fxpBlockProperties* const fBlock;
-    fxpDataTypeProp const& fType;
-    fxpOperationChoices const& fChoices;
-    CastPlan fCast;
-    std::optional<CastPlan> fCastToNearest;
-};
+        // Generated code rounds the limit without its bias as the mode says, but saturates one outside the range. There
+        // it gives no result to match, so the nearest value is taken.
+        Integer limit = crossed;
+        CastPlan const* const plan = toUnbiased.plan();
+        if (!step(plan != nullptr ? plan->applyUnlimited(limit) : toUnbiased.diagnostic())) return false;
+        if (overflow != FXP_OVERFLOW_WRAP && !(fits(crossed) && fits(limit)))
+            limit = crossed - quantizeUnlimited(type, 0.0, FXP_ROUND_NEAR);
+        const auto [difference, event] = mpr::fit(in - limit, type, overflow);
+        fxpScalarOversized value;
+        storeBits(value, type, Uint128(difference.lowBits128()));
+        if (!step(reportEvent(aBlock, event))) return false;
+        fhpReformatFat2Thin(element, &value, &type);
+        return true;
+    };
+    for (std::uint64_t index = 0; index < aOutArray.numElements && computeElement(index); ++index) {}
+    return step.diagnostic();
+}
 
 tssvDiagnosticImpl* fxpDeadZone(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                 void const* aIn, fxpArrayProp_tag const* aInArray, void const* aLower,
@@ -106,24 +113,15 @@ tssvDiagnosticImpl* fxpDeadZone(fxpBlockProperties* aBlock, void* aOut, fxpArray
     Operand in(aBlock, aIn, inArray, type, *aChoices);
     Operand lower(aBlock, aLower, lowerArray, type, *aChoices);
     Operand upper(aBlock, aUpper, upperArray, type, *aChoices);
+    if (isFixedPoint(type) && type.bias != 0.0)
+        return deadZoneBiased(aBlock, aOut, outArray, in, lower, upper, *aChoices);
+
     const std::initializer_list<Operand*> inputs = {&in, &lower, &upper};
     LoggedSteps step(aBlock, loggingType);
 
-    // The element road computes the plans and the zero when it first needs them.
+    // The element road computes the plan and the zero when it first needs them.
     std::optional<SumPlan> sum;
-    std::unique_ptr<BiasedSubtraction> biased; // few calls need it, and a large optional takes time to initialise
     std::optional<fxpScalarUnionAll> zero;
-    const auto subtract = [&](fxpScalarOversized& aValue, fxpScalarOversized const& aLimit) {
-        const int rounding = int(aChoices->rounding), overflow = int(aChoices->overflow);
-        if (!isFixedPoint(type) || type.bias == 0.0)
-            return (sum || step(sum.emplace().prepare(aBlock, type, type, rounding, overflow))) &&
-                   step(sum->subtract(aValue, aLimit));
-        if (!biased) {
-            biased = std::make_unique<BiasedSubtraction>(aBlock, type, *aChoices);
-            if (!step(biased->prepare())) return false;
-        }
-        return step(biased->subtract(aValue, aLimit));
-    };
     const auto computeElement = [&](std::uint64_t aIndex) {
         for (Operand* const input : inputs)
             if (input->has(aIndex) && !step(input->readReal(aIndex))) return false;
@@ -134,8 +132,10 @@ tssvDiagnosticImpl* fxpDeadZone(fxpBlockProperties* aBlock, void* aOut, fxpArray
             std::memcpy(element, &*zero, usedContainerSize(type));
             return true;
         }
+        if (!sum && !step(sum.emplace().prepare(aBlock, type, type, int(aChoices->rounding), int(aChoices->overflow))))
+            return false;
         fxpScalarOversized difference = in.real;
-        if (!subtract(difference, isAbove ? upper.real : lower.real)) return false;
+        if (!step(sum->subtract(difference, isAbove ? upper.real : lower.real))) return false;
         fhpReformatFat2Thin(element, &difference, &type);
         return true;
     };

@@ -34,16 +34,29 @@ bool mixesFloatingAndScaled(fxpDataTypeProp const& aFirst, fxpDataTypeProp const
     return isFloating(aFirst) != isFloating(aSecond) && hasSlopeOrBias(fixed) && hasExactValues(fixed);
 }
 
-/// Compares a value with a floating-point number. `aOrder` is their order as doubles.
-static int compareMixed(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType, double aNumber,
-                        fxpDataTypeProp const& aFloatingType, int aOrder)
+/// Whether a value under a decimal slope or bias is this number as a single or a half. Zero is excluded: only a value
+/// that is zero itself equals it.
+static bool roundsTo(double aReal, fxpDataTypeProp const& aType, double aNumber, fxpDataTypeProp const& aFloatingType)
 {
+    if (!isSingleOrHalf(aFloatingType) || aNumber == 0.0 || !mpr::hasDecimals(aType)) return false;
+    fxpScalarOversized rounded;
+    rounded.setStoredFloatValue(&aFloatingType, aReal);
+    return rounded.FltPt == aNumber;
+}
+
+/// Compares a value, which is `aReal` as a double, with a floating-point number.
+static int compareMixed(fxpScalarOversized const& aValue, fxpDataTypeProp const& aType, double aReal, double aNumber,
+                        fxpDataTypeProp const& aFloatingType, mpr::Unit aUnit)
+{
+    const int order = (aReal > aNumber) - (aReal < aNumber);
     // Two different doubles have the order of the values that were rounded to them. A scaled double has rounding errors
     // of its own, for which only decimal scalings allow.
-    const bool isDecidedByDoubles =
-        isBinaryPoint(aType) ? aOrder != 0 || isScaledDouble(aFloatingType) || formatHolds(kDoubleType, aType)
-                             : std::isinf(aNumber);
-    if (isDecidedByDoubles || !hasExactValues(aType)) return aOrder;
+    const bool isDecidedByDoubles = isBinaryPoint(aType)
+                                        ? order != 0 || isScaledDouble(aFloatingType) || formatHolds(kDoubleType, aType)
+                                        : std::isinf(aNumber);
+    if (isDecidedByDoubles || !hasExactValues(aType)) return order;
+    // Several values of a fine type can round to the same number. Only a search tells them apart.
+    if (aUnit == mpr::Unit::finer && roundsTo(aReal, aType, aNumber, aFloatingType)) return 0;
     return mpr::compareWithFloating(storedInteger(aValue, aType), aType, aNumber, aFloatingType);
 }
 
@@ -57,10 +70,9 @@ int fxp_FAT_ValueCompareAnyDT(fxpScalarOversized const* aFirst, fxpDataTypeProp 
                                   storedInteger(*aSecond, *aSecondType), *aSecondType, aUnit);
     const double first = fhpConvertFat2RwvDbl(aFirst, aFirstType), second = fhpConvertFat2RwvDbl(aSecond, aSecondType);
     if (std::isnan(first) || std::isnan(second)) return 2;
-    const int order = (first > second) - (first < second);
-    if (isFloating(*aFirstType) == isFloating(*aSecondType)) return order;
-    return isFloating(*aSecondType) ? compareMixed(*aFirst, *aFirstType, second, *aSecondType, order)
-                                    : -compareMixed(*aSecond, *aSecondType, first, *aFirstType, -order);
+    if (isFloating(*aFirstType) == isFloating(*aSecondType)) return (first > second) - (first < second);
+    return isFloating(*aSecondType) ? compareMixed(*aFirst, *aFirstType, first, second, *aSecondType, aUnit)
+                                    : -compareMixed(*aSecond, *aSecondType, second, first, *aFirstType, aUnit);
 }
 
 fxpScalarOversized quantizeTruth(int aSign, fxpDataTypeProp const& aType)

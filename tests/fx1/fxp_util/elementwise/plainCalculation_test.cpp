@@ -183,46 +183,61 @@ TEST(DeadZone, LimitsOnlyTheDifferenceInATypeWithABias)
                  {s(64, 0, 1.0, 40.0), 40},
                  {u(128, -3, 1.0, -5.0), -40}};
     for (auto const& [type, bias] : cases) {
-        const Wide least = smallestOf(type), greatest = largestOf(type);
-        const Wides inputs = samples(least, greatest, 20);
-        const Wide zero = std::clamp(Wide(-bias), least, greatest);
-        for (auto const& [lower, upper] :
-             {std::pair(zero - 5, zero + 5), std::pair(least, least), std::pair(greatest, greatest)})
-            for (fxpOperationChoices const& choices : allChoices()) {
-                PlainSteps steps(choices);
-                const Wide low = std::max(lower, least), high = std::min(upper, greatest);
-                Wides expected;
-                for (Wide const& in : inputs)
-                    expected.push_back(in > high  ? steps.fit(in - high - bias, type)
-                                       : in < low ? steps.fit(in - low - bias, type)
-                                                  : zero);
-                Call call({"fxpDeadZone", Family::deadZone}, storing(type, Wides(inputs.size())));
-                call.in = {storing(type, inputs), storing(type, {low}), storing(type, {high})};
-                call.choices = choices;
-                TestBlock block;
-                block.log().logMode = 1;
-                Placed result(call.out, Layout::packed);
-                EXPECT_EQ(call.run(&block, result), nullptr) << call;
-                EXPECT_EQ(result.bytes, storing(type, expected).bytes) << call;
-                EXPECT_EQ(textOf(block.log()), textOf(steps.block.log())) << call;
-            }
+        // In a longer word, the inputs and limits can lie outside the range of the output.
+        fxpDataTypeProp longer = type;
+        longer.isSigned = true;
+        longer.wordLength = std::min(type.wordLength + 12, FXP_MAX_BITS);
+        const Wide zero = -bias;
+        for (fxpDataTypeProp const& inType : {type, longer}) {
+            const Wide least = smallestOf(inType), greatest = largestOf(inType);
+            const Wides inputs = samples(least, greatest, 20);
+            for (auto const& [lower, upper] :
+                 {std::pair(zero - 5, zero + 5), std::pair(least, least), std::pair(greatest, greatest)})
+                for (fxpOperationChoices const& choices : allChoices()) {
+                    PlainSteps steps(choices);
+                    const Wide low = std::clamp(lower, least, greatest), high = std::clamp(upper, least, greatest);
+                    Wides expected;
+                    for (Wide const& in : inputs)
+                        expected.push_back(in > high  ? steps.fit(in - high - bias, type)
+                                           : in < low ? steps.fit(in - low - bias, type)
+                                                      : std::clamp(zero, smallestOf(type), largestOf(type)));
+                    Call call({"fxpDeadZone", Family::deadZone}, storing(type, Wides(inputs.size())));
+                    call.in = {storing(inType, inputs), storing(inType, {low}), storing(inType, {high})};
+                    call.choices = choices;
+                    TestBlock block;
+                    block.log().logMode = 1;
+                    Placed result(call.out, Layout::packed);
+                    EXPECT_EQ(call.run(&block, result), nullptr) << call;
+                    EXPECT_EQ(result.bytes, storing(type, expected).bytes) << call;
+                    EXPECT_EQ(textOf(block.log()), textOf(steps.block.log())) << call;
+                }
+        }
     }
 }
 
 TEST(DeadZone, KeepsRoundedConstantsOutOfADifferenceThatFits)
 {
-    // -20 is 15 below the limit -5, which an unsigned word can't hold without the bias.
-    const fxpDataTypeProp type = sensorType(false, 16, 0.01, -273.15);
-    for (fxpOperationChoices const& choices : allChoices()) {
-        if (choices.overflow == FXP_OVERFLOW_WRAP) continue;
-        Call call({"fxpDeadZone", Family::deadZone}, storing(type, {0}));
-        call.in = {storing(type, {25315}), storing(type, {26815}), storing(type, {27815})};
-        call.choices = choices;
-        TestBlock block;
-        Placed result(call.out, Layout::packed);
-        EXPECT_EQ(call.run(&block, result), nullptr) << call;
-        EXPECT_EQ(result.bytes, storing(type, {25815}).bytes) << call;
-    }
+    const fxpDataTypeProp wide = sensorType(true, 32, 0.01, -273.15);
+    const struct {
+        fxpDataTypeProp type;
+        int in, lower, upper, expected;
+    } cases[] = {
+        // -20 is 15 below the limit -5, which an unsigned word can't hold without the bias.
+        {sensorType(false, 16, 0.01, -273.15), 25315, 26815, 27815, 25815},
+        // 110 is 10 above the limit 100, which this word can't hold with it.
+        {sensorType(true, 16, 0.01, -273.15), 38315, 26815, 37315, 28315},
+    };
+    for (auto const& [type, in, lower, upper, expected] : cases)
+        for (fxpOperationChoices const& choices : allChoices()) {
+            if (choices.overflow == FXP_OVERFLOW_WRAP) continue;
+            Call call({"fxpDeadZone", Family::deadZone}, storing(type, {0}));
+            call.in = {storing(wide, {in}), storing(wide, {lower}), storing(wide, {upper})};
+            call.choices = choices;
+            TestBlock block;
+            Placed result(call.out, Layout::packed);
+            EXPECT_EQ(call.run(&block, result), nullptr) << call;
+            EXPECT_EQ(result.bytes, storing(type, {expected}).bytes) << call;
+        }
 }
 
 INSTANTIATE_TEST_SUITE_P(, ElementwiseDefinition, testing::ValuesIn(kOperations), testing::PrintToStringParamName());

@@ -83,6 +83,8 @@ const TableCase kTableCases[] = {
      {.inType = s(16, -4, 1.6), .pointType = kDoubleType, .tableType = s(16), .points = {7.1, 7.3, 8}, .table = {1, 2, 3}, .inputs = {7.1, 7.2, 7.6, 7.7}}, {1, 2, 2, 3}},
     {"just below a half breakpoint", below,
      {.pointType = kHalfType, .tableType = s(16), .points = {0, 1000.5, 1100}, .table = {1, 2, 3}, .inputs = {1000.3, 1000.5, 1099.9}}, {1, 2, 2}},
+    {"tenths that would round to half breakpoints", below,
+     {.inType = s(16, -4, 1.6), .pointType = kHalfType, .tableType = s(16), .points = {0, 1000.5, 1100}, .table = {1, 2, 3}, .inputs = {1000.3, 1000.5, 1099.8}}, {1, 2, 2}},
     {"the breakpoint above is that one", above,
      {.pointType = kHalfType, .tableType = s(16), .points = {0, 1000.5, 1100}, .table = {1, 2, 3}, .inputs = {1000.3, 1000.7}}, {2, 3}},
     {"a word just below a single breakpoint", below,

@@ -25,7 +25,8 @@ int compareFat(fxpBlockProperties* aBlock, Typed const& aFirst, Typed const& aSe
 }
 
 const fxpDataTypeProp kByte = makeFixedPoint(true, 8), kWord = makeFixedPoint(true, 16);
-const fxpDataTypeProp kTenths = sensorType(true, 16, 0.1), kKelvin = sensorType(false, 16, 0.01, -273.15);
+const fxpDataTypeProp kTenths = sensorType(true, 16, 0.1), kKelvin = sensorType(false, 16, 0.01, -273.15),
+                      kMillionths = sensorType(true, 32, 1e-6);
 
 TEST(ValueCompareDiffDT, OrdersValuesOfAnyTwoTypes)
 {
@@ -63,6 +64,20 @@ TEST(ValueCompareDiffDT, OrdersValuesOfAnyTwoTypes)
         {{kTenths, 72}, {kHalfType, 7.1015625}, 1},
         {{kKelvin, 29725}, {kDoubleType, 24.1}, 0},
         {{kKelvin, 29725}, {kDoubleType, 24.101}, -1},
+        // Several values of a fine type can round to the same single or half, and equal it.
+        {{kMillionths, 20099999}, {kSingleType, 20.1F}, -1},
+        {{kMillionths, 20100000}, {kSingleType, 20.1F}, 0},
+        {{kMillionths, 20100001}, {kSingleType, 20.1F}, 0},
+        {{kMillionths, 20100002}, {kSingleType, 20.1F}, 1},
+        {{kTenths, -10002}, {kHalfType, -1000.5}, 1},
+        {{kTenths, -10003}, {kHalfType, -1000.5}, 0},
+        {{kTenths, -10007}, {kHalfType, -1000.5}, 0},
+        {{kTenths, -10008}, {kHalfType, -1000.5}, -1},
+        {{kTenths, 1001}, {kHalfType, 100.125}, 0},
+        {{kKelvin, 28320}, {kHalfType, 10.046875}, 0},
+        {{kMillionths, 1}, {kSingleType, 0}, 1},
+        {{sensorType(true, 32, 1e-9), 1}, {kHalfType, 0}, 1},
+        {{makeFixedPoint(true, 32, -20, 1.5), 0x1p24 + 1}, {kSingleType, 24}, 1}, // not a decimal
         {{kTenths, 71}, {kDoubleType, INFINITY}, -1},
         {{kTenths, 71}, {kSingleType, -INFINITY}, 1},
         {{kTenths, 71}, {kHalfType, std::nan("")}, 2},

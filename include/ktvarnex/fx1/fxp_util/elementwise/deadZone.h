@@ -7,7 +7,7 @@
 
 /// The dead zone of real arrays: 0 from the lower to the upper limit and for a NaN, otherwise the input minus the limit
 /// that it has crossed. The upper limit is tested first. With a biased output, too, the result is the real-world
-/// difference.
+/// difference; only this, and no input or limit, is limited to the range of such an output.
 ///
 /// The input and the limits are cast into the output's type first, and each may be a single element, which then applies
 /// to all output elements. The limits must be contiguous. Inside the zone, the real-world 0 of the output's logging
