@@ -140,7 +140,7 @@ private:
         return std::abs(fhpConvertFat2RwvDbl(&aValue, &fSettings.valueType)) < fSmallEnd;
     }
 
-    // Both subtractions return whether the difference has its own type, and not `longDifferenceType`. Their plans have
+    // Both subtractions return whether the difference has its own type, and not `fLongType`. Their plans have
     // no block, so they report nothing and never stop.
 
     bool subtract(fxpScalarOversized& aDifference, fxpScalarOversized const& aMinuend,
@@ -156,7 +156,7 @@ private:
     }
     /// For a type that nobody chose and that may be too short: nothing is cut off.
     bool subtractWhole(fxpScalarOversized& aDifference, fxpScalarOversized const& aMinuend,
-                       fxpScalarOversized const& aSubtrahend) const
+                       fxpScalarOversized const& aSubtrahend)
     {
         fxpDataTypeProp const &type = fDifferenceType, &valueType = fSettings.valueType;
         if (!isFixedPoint(type)) {
@@ -174,9 +174,13 @@ private:
         if (fits) {
             storeBits(aDifference, type, Uint128(difference.lowBits128()));
         } else {
-            const fxpDataTypeProp held = longDifferenceType();
-            const Integer stored = mpr::cast({difference, type}, held, FXP_ROUND_FLOOR, FXP_OVERFLOW_SATURATE).value;
-            storeBits(aDifference, held, Uint128(stored.lowBits128()));
+            // A difference of more than 128 bits gives up its lowest ones.
+            fxpDataTypeProp held = longDifferenceType();
+            const std::int64_t excess = std::max<std::int64_t>(difference.length() + isSigned(held) - FXP_MAX_BITS, 0);
+            held.fixedExponent += int(excess);
+            if (!sameType(held, fLongType)) fLongProduct.reset();
+            fLongType = held;
+            storeBits(aDifference, held, Uint128((difference >> excess).lowBits128()));
         }
         return fits;
     }
@@ -213,13 +217,7 @@ private:
         if (!isFixedPoint(fDifferenceType)) return kDoubleType;
         fxpDataTypeProp type = fDifferenceType;
         type.isSigned = fSettings.method == kSignedDifference;
-        if (fMayCutDifference) {
-            // A difference of very long values gives up its lowest bits.
-            constexpr int kSpareBits = 3; // for a sign, a carry and another slope adjustment
-            const std::int64_t length = magnitudeTop(fSettings.valueType) - type.fixedExponent + kSpareBits;
-            type.fixedExponent += int(std::max<std::int64_t>(length - FXP_MAX_BITS, 0));
-            type.wordLength = FXP_MAX_BITS;
-        }
+        if (fMayCutDifference) type.wordLength = FXP_MAX_BITS;
         return type;
     }
     bool prepareLongProduct()
@@ -229,8 +227,8 @@ private:
         // Singles would lose the low bits of a difference that is so much longer than the result.
         fxpDataTypeProp const& fraction = fSettings.fractionType;
         return fGoesOn(fLongProduct->prepare(fSettings.intermediateBlock, fProductType,
-                                             isSingleOrHalf(fraction) ? kDoubleType : fraction, longDifferenceType(),
-                                             fRounding, fOverflow));
+                                             isSingleOrHalf(fraction) ? kDoubleType : fraction, fLongType, fRounding,
+                                             fOverflow));
     }
 
     const fxpDataTypeProp fDifferenceType = withoutBias(withRoomForDifference(fSettings.differenceType));
@@ -244,7 +242,8 @@ private:
         isFixedPoint(fDifferenceType) && isSigned(fDifferenceType) && isBinaryPoint(fSettings.differenceType)
             ? std::ldexp(1.0, int(magnitudeTop(fDifferenceType)) - 2)
             : 0.0;
-    std::unique_ptr<ProductPlan> fLongProduct; ///< for a difference of `longDifferenceType`; made when needed
+    fxpDataTypeProp fLongType = longDifferenceType(); ///< of the last difference that didn't fit its own type
+    std::unique_ptr<ProductPlan> fLongProduct;        ///< for a difference of that type; made when needed
 };
 
 /// 1 - f as a binary-point value. It is exact unless its significant bits are more than a fat value holds.
@@ -381,7 +380,8 @@ public:
         const mpr::ExactValue fraction =
             hasExactValues(fractionType) ? exactValue(aFraction, fractionType) : exactNumber(f);
         return store(aOut, mpr::add(start, mpr::multiply(fraction, mpr::subtract(inUnits(aY1, y1), start))),
-                     roundingError(fractionType, f * (y1 - y0)) + roundingError(valueType, sum));
+                     roundingError(fractionType, f, f * (y1 - y0)) + roundingError(valueType, y0, (1.0 - f) * y0) +
+                         roundingError(valueType, y1, f * y1));
     }
 
 private:
@@ -390,10 +390,15 @@ private:
         // The exponent of a floating 0 would make the sum a thousand bits long.
         return aNumber == 0.0 ? mpr::ExactValue{0, makeFixedPoint(false, 1)} : mpr::exactFloat(aNumber);
     }
-    /// The error that a number has from being rounded to the precision of a floating type.
-    static double roundingError(fxpDataTypeProp const& aType, double aNumber)
+    /// The error that a term may have because a number in it was rounded to a floating type. A number that doesn't use
+    /// the type's last bits, such as 0.5, is taken as exact.
+    static double roundingError(fxpDataTypeProp const& aType, double aNumber, double aTerm)
     {
-        return isFloating(aType) ? std::ldexp(std::abs(aNumber), -floatingFormat(aType).mantissaBits) : 0.0;
+        if (!isFloating(aType) || aNumber == 0.0) return 0.0;
+        const int mantissaBits = floatingFormat(aType).mantissaBits;
+        const Integer mantissa = mpr::exactFloat(aNumber).value;
+        const bool isShort = mantissa.length() - mantissa.trailingZeros() <= mantissaBits * 3 / 4;
+        return isShort ? 0.0 : std::ldexp(std::abs(aTerm), -mantissaBits);
     }
 
     /// Casts a sum, which has the scaling of the values. `aError` is its error from floating numbers.

@@ -34,11 +34,11 @@ bool mixesFloatingAndScaled(fxpDataTypeProp const& aFirst, fxpDataTypeProp const
     return isFloating(aFirst) != isFloating(aSecond) && hasSlopeOrBias(fixed) && hasExactValues(fixed);
 }
 
-/// Whether a value under a decimal slope or bias is this number as a single or a half. Zero is excluded: only a value
+/// Whether a value under a decimal slope or bias is this number in the floating type. Zero is excluded: only a value
 /// that is zero itself equals it.
 static bool roundsTo(double aReal, fxpDataTypeProp const& aType, double aNumber, fxpDataTypeProp const& aFloatingType)
 {
-    if (!isSingleOrHalf(aFloatingType) || aNumber == 0.0 || !mpr::hasDecimals(aType)) return false;
+    if (isScaledDouble(aFloatingType) || aNumber == 0.0 || !mpr::hasDecimals(aType)) return false;
     fxpScalarOversized rounded;
     rounded.setStoredFloatValue(&aFloatingType, aReal);
     return rounded.FltPt == aNumber;

@@ -77,6 +77,7 @@ TEST(TwoPointStep, HoldsEveryDifferenceWhereNobodyChoseAType)
         {s(127), s(127), 0x1.8p125, -0x1.8p125, 0.5, 0},
         {u(128), s(16), 0, 0x1p127, 0x1p-120, 128},
         {s(128, -120), s(128, -120), -100, 100, 0.5, 0},
+        {u(128), u(128), 1000, 0, 0.75, 250},
         {kDoubleType, u(8), 20, 400, 0.25, 115},
         {kSingleType, s(16), -30000, 30000, 0.5, 0},
         {u(16), kHalfType, 65535, 0, 0.5, 32768}, // a half holds neither 65535 nor this difference
@@ -225,6 +226,18 @@ TEST(TwoPointStep, RoundsAWeightedSumOnceBetweenDifferentSlopesOrBiases)
                             EXPECT_EQ(block.heard(), Events());
                         }
         }
+}
+
+TEST(TwoPointStep, TakesShortFractionsInAWeightedSumAsExact)
+{
+    const fxpDataTypeProp tenths = sensorType(true, 16, 0.1);
+    for (fxpDataTypeProp const& fraction : {kDoubleType, kSingleType, kHalfType}) {
+        InterpolationCall call = {
+            .tableType = tenths, .outType = s(16), .fractionType = fraction, .interpolation = kInterpWeighted};
+        EXPECT_EQ(call.between(0, 602.8, 0.5), 301) << textOf(fraction); // 301.4
+        call.choices.rounding = FXP_ROUND_FLOOR;
+        EXPECT_EQ(call.between(0, 601.8, 0.5), 300) << textOf(fraction); // 300.9
+    }
 }
 
 TEST(TwoPointStep, ComputesASingleResultInThePrecisionsOfItsOperands)

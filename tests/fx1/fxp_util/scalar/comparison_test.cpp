@@ -69,6 +69,7 @@ TEST(ValueCompareDiffDT, OrdersValuesOfAnyTwoTypes)
         {{kMillionths, 20100000}, {kSingleType, 20.1F}, 0},
         {{kMillionths, 20100001}, {kSingleType, 20.1F}, 0},
         {{kMillionths, 20100002}, {kSingleType, 20.1F}, 1},
+        {{sensorType(true, 64, 0.1 * 0x1p-44), 162 * 0x1p44}, {kDoubleType, 16.2}, 0},
         {{kTenths, -10002}, {kHalfType, -1000.5}, 1},
         {{kTenths, -10003}, {kHalfType, -1000.5}, 0},
         {{kTenths, -10007}, {kHalfType, -1000.5}, 0},
