@@ -154,9 +154,10 @@ private:
         return fSettings.method == kSignedDifference || !isFixedPoint(fDifferenceType) ||
                !isStoredNegative(aDifference, fDifferenceType);
     }
-    /// For a type that nobody chose and that may be too short: nothing is cut off.
-    bool subtractWhole(fxpScalarOversized& aDifference, fxpScalarOversized const& aMinuend,
-                       fxpScalarOversized const& aSubtrahend)
+    /// For a type that nobody chose and that may be too short: nothing is cut off. Few elements need it, and inlined it
+    /// would slow down the others.
+    [[gnu::noinline]] bool subtractWhole(fxpScalarOversized& aDifference, fxpScalarOversized const& aMinuend,
+                                         fxpScalarOversized const& aSubtrahend)
     {
         fxpDataTypeProp const &type = fDifferenceType, &valueType = fSettings.valueType;
         if (!isFixedPoint(type)) {
@@ -220,7 +221,7 @@ private:
         if (fMayCutDifference) type.wordLength = FXP_MAX_BITS;
         return type;
     }
-    bool prepareLongProduct()
+    [[gnu::noinline]] bool prepareLongProduct()
     {
         if (fLongProduct != nullptr) return true;
         fLongProduct = std::make_unique<ProductPlan>(ProductPlan::Operation::multiply);
