@@ -89,12 +89,14 @@ bool fixedFits(DataStorage const& aValue, fxpDataTypeProp const& aInType, fxpDat
     if (sameSlopeAndBias(aInType, aOutType)) return isStoredIn(aValue, aInType, aOutType);
     if (!hasValidScaling(aInType) || !hasValidScaling(aOutType)) return false;
 
-    // A fine word has a value beside every decimal. It holds only those decimals that need no bits much lower
+    // A fine binary word has a value beside every decimal. It holds only those decimals that need no bits much lower
     // than their own slope, or close to their rounding errors: 7.5, but not 7.1.
     fxpDataTypeProp outType = aOutType;
     const double noise = mpr::scalingNoise(aInType, fhpConvertFat2RwvDbl(&aValue, &aInType));
-    if (noise != 0.0 && isFixedPoint(aOutType)) {
-        const int lowestBit = std::max(std::ilogb(totalSlope(aInType)) - 4, std::ilogb(noise) + 6);
+    if (noise != 0.0 && isFixedPoint(aOutType) && !mpr::hasDecimals(aOutType)) {
+        const int slopeBit = std::ilogb(totalSlope(aInType)), noiseBit = std::ilogb(noise);
+        const int highest = noiseBit < slopeBit ? slopeBit + 1 : noiseBit + 6;
+        const int lowestBit = std::clamp(noiseBit + 6, slopeBit - 4, highest);
         const int unused =
             std::clamp(lowestBit - aOutType.fixedExponent, 0, storedLength(aOutType) - isSigned(aOutType) - 1);
         outType.wordLength -= unused;

@@ -128,6 +128,8 @@ TEST(DataValueFits, WithoutLosingABit)
         {"15.692 of thousandths, close to a multiple of 2^-40", valueOf(s(32, -10, 1.024), 15692), s(64, -40), false},
         {"7.1 of tenths in a fine word with a bias", valueOf(s(16, -4, 1.6), 71), s(64, -50, 1.0, 0.5), false},
         {"7.5 of tenths in a fine word with a bias", valueOf(s(16, -4, 1.6), 75), s(64, -50, 1.0, 0.5), true},
+        {"7.1 of tenths in ten-thousandths", valueOf(s(16, -4, 1.6), 71), s(32, -14, 1.6384), true},
+        {"1.85 of a biased type in hundredths", valueOf(u(16, 0, 1.0, -273.15), 275), s(32, -7, 1.28), true},
         {"1.1 above a tenth", number(1.1), s(8, 0, 1.0, 0.1), true},
         {"25 bits in a single", valueOf(s(32), (1 << 24) + 1), single, false},
         {"beyond all singles", number(1e300), single, false},
@@ -376,4 +378,5 @@ TEST(DataValueQueries, FindIntegersAndPowersUnderDecimalScalings)
     // -922337203685477580.8: the double 0.1 is a multiple of 2^-63, so the product with the stored integer is whole.
     EXPECT_FALSE(DataValue::finiteMin(s(64, -4, 1.6)).isInteger());
     EXPECT_TRUE(valueOf(s(16, 200, 1.6), 1).isInteger());
+    EXPECT_TRUE(valueOf(s(64, -4, 1.6), 1'000'000'000'000'010).isInteger()); // odd, and beyond 2^46
 }

@@ -34,11 +34,11 @@ bool mixesFloatingAndScaled(fxpDataTypeProp const& aFirst, fxpDataTypeProp const
     return isFloating(aFirst) != isFloating(aSecond) && hasSlopeOrBias(fixed) && hasExactValues(fixed);
 }
 
-/// Whether a value under a decimal slope or bias is this number in the floating type. Zero is excluded: only a value
-/// that is zero itself equals it.
+/// Whether a value under a decimal slope or bias is this number as a double or a single. Two cases are excluded: only a
+/// value that is zero itself equals 0, and to a half clearly different values round.
 static bool roundsTo(double aReal, fxpDataTypeProp const& aType, double aNumber, fxpDataTypeProp const& aFloatingType)
 {
-    if (isScaledDouble(aFloatingType) || aNumber == 0.0 || !mpr::hasDecimals(aType)) return false;
+    if (!isDoubleOrSingle(aFloatingType) || aNumber == 0.0 || !mpr::hasDecimals(aType)) return false;
     fxpScalarOversized rounded;
     rounded.setStoredFloatValue(&aFloatingType, aReal);
     return rounded.FltPt == aNumber;

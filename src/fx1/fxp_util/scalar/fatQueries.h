@@ -16,7 +16,7 @@ bool mixesFloatingAndScaled(fxpDataTypeProp const& aFirst, fxpDataTypeProp const
 
 /// Returns 1, 0 or -1, or 2 if either value is NaN. Values compare exactly, except that a decimal slope or bias counts
 /// as the number that it was rounded from, and so does a floating-point number beside one; `scaledComparison.h`
-/// explains this and `aUnit`. Unless a search passes `Unit::coarser`, a double, single or half also equals each decimal
+/// explains this and `aUnit`. Unless a search passes `Unit::coarser`, a double or a single also equals each decimal
 /// that rounds to it. Two floating-point values are compared as doubles.
 int fxp_FAT_ValueCompareAnyDT(fxpScalarOversized const* aFirst, fxpDataTypeProp const* aFirstType,
                               fxpScalarOversized const* aSecond, fxpDataTypeProp const* aSecondType,

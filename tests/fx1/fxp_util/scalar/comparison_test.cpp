@@ -64,18 +64,16 @@ TEST(ValueCompareDiffDT, OrdersValuesOfAnyTwoTypes)
         {{kTenths, 72}, {kHalfType, 7.1015625}, 1},
         {{kKelvin, 29725}, {kDoubleType, 24.1}, 0},
         {{kKelvin, 29725}, {kDoubleType, 24.101}, -1},
-        // Several values of a fine type can round to the same single or half, and equal it.
+        // Several values of a fine type can round to the same single, and equal it. To a half, clearly different ones
+        // do.
         {{kMillionths, 20099999}, {kSingleType, 20.1F}, -1},
         {{kMillionths, 20100000}, {kSingleType, 20.1F}, 0},
         {{kMillionths, 20100001}, {kSingleType, 20.1F}, 0},
         {{kMillionths, 20100002}, {kSingleType, 20.1F}, 1},
         {{sensorType(true, 64, 0.1 * 0x1p-44), 162 * 0x1p44}, {kDoubleType, 16.2}, 0},
-        {{kTenths, -10002}, {kHalfType, -1000.5}, 1},
-        {{kTenths, -10003}, {kHalfType, -1000.5}, 0},
-        {{kTenths, -10007}, {kHalfType, -1000.5}, 0},
-        {{kTenths, -10008}, {kHalfType, -1000.5}, -1},
-        {{kTenths, 1001}, {kHalfType, 100.125}, 0},
-        {{kKelvin, 28320}, {kHalfType, 10.046875}, 0},
+        {{kTenths, -10004}, {kHalfType, -1000.5}, 1},
+        {{kTenths, -10005}, {kHalfType, -1000.5}, 0},
+        {{kTenths, -10006}, {kHalfType, -1000.5}, -1},
         {{kMillionths, 1}, {kSingleType, 0}, 1},
         {{sensorType(true, 32, 1e-9), 1}, {kHalfType, 0}, 1},
         {{makeFixedPoint(true, 32, -20, 1.5), 0x1p24 + 1}, {kSingleType, 24}, 1}, // not a decimal

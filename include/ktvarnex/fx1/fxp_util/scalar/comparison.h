@@ -19,9 +19,9 @@ fxp_FAT_ValueCompareSpecifiedCompareType(fxpBlockProperties* aBlock, fxpScalarOv
 
 /// Compares two fixed-point values exactly, whatever their scalings, and two floating-point values as doubles. A
 /// decimal slope or bias counts as the number that it was rounded from, and beside one a floating-point value does so
-/// too: the double 7.1 equals 71 tenths, and a single or a half equals every such value that rounds to it. A
-/// binary-point and a floating-point value are cast into a common type first: one that fits the target hardware or,
-/// with `aMaxPrecision`, the most precise one.
+/// too: the double 7.1 equals 71 tenths, and a single equals every such value that rounds to it. A binary-point and a
+/// floating-point value are cast into a common type first: one that fits the target hardware or, with `aMaxPrecision`,
+/// the most precise one.
 KTVARNEX_API tssvDiagnosticImpl* fxp_FAT_ValueCompareDiffDT(fxpBlockProperties* aBlock,
                                                             fxpScalarOversized const* aFirst,
                                                             fxpDataTypeProp const* aFirstType,
