@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <cstring>
 #include <limits>
 
 namespace {
@@ -427,7 +428,15 @@ tssvDiagnosticImpl* runLanes(fxpBlockProperties* aBlock, Strided const& aOut, bo
         LaneBatch batch(aBlock, duty, start, std::min<std::uint64_t>(aEnd - start, kLanes));
         aCompute(batch);
 
+        // Marks cut a batch into pieces. These are copied much faster than they are stored from lanes.
         Lane const* const marks = batch.marks();
+        const bool copiesPieces = marks != nullptr && aOut.lineLength == 0 &&
+                                  aOut.step == fxpDataTypeProp_GetSize(aOut.type) * (aIsComplex ? 2UL : 1UL);
+        alignas(64) char packed[2 * sizeof(Lanes)];
+        if (copiesPieces)
+            storePass({packed, aOut.type, aOut.step}, 0, batch.count, batch.real,
+                      aIsComplex ? batch.imaginary : nullptr);
+
         std::size_t written = 0;
         const auto writeUpTo = [&](std::size_t aLane) {
             if (written == aLane) return;
@@ -436,8 +445,12 @@ tssvDiagnosticImpl* runLanes(fxpBlockProperties* aBlock, Strided const& aOut, bo
                 LaneBatch logged(aBlock, LaneBatch::Duty::logs, start + written, aLane - written);
                 aCompute(logged);
             }
-            storePass(aOut, start + written, aLane - written, batch.real + written,
-                      aIsComplex ? batch.imaginary + written : nullptr);
+            if (copiesPieces)
+                std::memcpy(const_cast<char*>(aOut.data) + (start + written) * aOut.step, packed + written * aOut.step,
+                            (aLane - written) * aOut.step);
+            else
+                storePass(aOut, start + written, aLane - written, batch.real + written,
+                          aIsComplex ? batch.imaginary + written : nullptr);
             written = aLane;
         };
         for (std::size_t lane = 0; marks != nullptr && lane < batch.count; ++lane) {
