@@ -89,8 +89,10 @@ bool fixedFits(DataStorage const& aValue, fxpDataTypeProp const& aInType, fxpDat
     if (sameSlopeAndBias(aInType, aOutType)) return isStoredIn(aValue, aInType, aOutType);
     if (!hasValidScaling(aInType) || !hasValidScaling(aOutType)) return false;
 
-    // A fine binary word has a value beside every decimal. It holds only those decimals that need no bits much lower
-    // than their own slope, or close to their rounding errors: 7.5, but not 7.1.
+    // A fine binary word has a value beside every decimal: 7.1 lies very close to a multiple of 2^-50. The word holds a
+    // decimal only if that needs no such low bits, as 7.5 does. So its bits more than 4 places below the decimal's own
+    // unit, and those up to 6 places above the rounding errors, are left out. The second rule must not reach beyond the
+    // unit, or odd whole numbers would be refused, unless the errors exceed the unit themselves.
     fxpDataTypeProp outType = aOutType;
     const double noise = mpr::scalingNoise(aInType, fhpConvertFat2RwvDbl(&aValue, &aInType));
     if (noise != 0.0 && isFixedPoint(aOutType) && !mpr::hasDecimals(aOutType)) {
