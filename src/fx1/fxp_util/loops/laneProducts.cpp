@@ -190,9 +190,7 @@ FastOutcome multiplyFast(BinaryOperands const& aOperands, bool aAccumulates, Ele
         out.load(aBatch, aBatch.real, aBatch.imaginary);
         add(aBatch.real, products.real);
         if (!isComplex) return;
-        // An overflow here is reported when the element's real part is already written. Only the element road does
-        // that.
-        aBatch.sendOutliersDownElementRoad();
+        aBatch.markAfterRealPart(); // the element road writes the real part before it adds to the imaginary one
         add(aBatch.imaginary, products.imaginary);
     };
     return runLanes(block, out.real, isComplex, outArray.numElements, compute, aElement);

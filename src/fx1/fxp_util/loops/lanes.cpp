@@ -246,14 +246,18 @@ KTVARNEX_FOR_EACH_CPU void fitPass(Lane* __restrict aLanes, Lane* __restrict aMa
 }
 
 /// Reports the wraps or saturations of one element, until the client stops the operation.
-tssvDiagnosticImpl* reportMarks(fxpBlockProperties* aBlock, LaneBatch const& aBatch, std::size_t aLane)
+tssvDiagnosticImpl* reportMarks(fxpBlockProperties* aBlock, LaneBatch const& aBatch, std::size_t aLane,
+                                Strided const& aOut)
 {
     const auto report = aBatch.wraps() ? FixPt_ReportOverflow : FixPt_ReportSaturation;
-    for (Lane events = aBatch.marks()[aLane]; events > 0; --events) {
+    const Lane mark = aBatch.marks()[aLane];
+    for (Lane events = mark & ~LaneBatch::kAfterRealPart; events > 0; --events) {
         tssvDiagnosticImpl* const diagnostic = report(aBlock);
         if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
     }
-    return nullptr;
+    if ((mark & LaneBatch::kAfterRealPart) == 0) return nullptr;
+    storePass(aOut, aBatch.start + aLane, 1, aBatch.real + aLane, nullptr);
+    return report(aBlock);
 }
 
 } // namespace
@@ -458,7 +462,7 @@ tssvDiagnosticImpl* runLanes(fxpBlockProperties* aBlock, Strided const& aOut, bo
             writeUpTo(lane);
             const bool takesElementRoad = logs || marks[lane] >= LaneBatch::kElementRoad;
             tssvDiagnosticImpl* const diagnostic =
-                takesElementRoad ? aElement(start + lane) : reportMarks(aBlock, batch, lane);
+                takesElementRoad ? aElement(start + lane) : reportMarks(aBlock, batch, lane, aOut);
             if (diagnostic != nullptr || holdsError(aBlock)) return diagnostic;
             written += takesElementRoad;
         }

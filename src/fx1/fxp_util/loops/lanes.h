@@ -243,8 +243,10 @@ public:
 
     /// Counts further wraps or saturations for a lane.
     void mark(std::size_t aLane, Lane aEvents, LaneRange const& aRange);
-    /// Makes the next pass, which must be the last one that fits, mark its lanes with `kElementRoad`.
-    void sendOutliersDownElementRoad() { fMarkOfFit = kElementRoad; }
+    /// Makes the next pass, which must be the last one that fits, mark its lanes with `kAfterRealPart`.
+    void markAfterRealPart() { fMarkOfFit = kAfterRealPart; }
+    /// This bit of a mark stands for one more event, which is reported when the element's real part is already written.
+    static constexpr Lane kAfterRealPart = Lane{1} << 55;
     /// This bit of a mark sends its lane down the element road.
     static constexpr Lane kElementRoad = Lane{1} << 56;
     /// How often each lane has wrapped or saturated; null when none has, or marking isn't the batch's duty.
