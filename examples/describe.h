@@ -12,3 +12,5 @@ inline fxpArrayProp_tag describe(fxpDataTypeProp const& aType, std::uint64_t aCo
     array.numElements = array.numRows = array.width = aCount;
     return array;
 }
+/// A temporary type would be gone before the descriptor is used: give it a name first.
+fxpArrayProp_tag describe(fxpDataTypeProp const&& aType, std::uint64_t aCount) = delete;

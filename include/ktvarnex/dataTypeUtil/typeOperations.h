@@ -24,7 +24,8 @@ KTVARNEX_API void slopeNormalize(VarnexClientInterface& aClient, fxpDataTypeProp
 KTVARNEX_API fxpModeRounding resolveSimplestForDivision(VarnexClientInterface& aClient);
 
 /// The rounding modes that give the same quotients as `aRounding` on the client's target, the cheapest one first. For
-/// the null client, or unless all three types are fixed point, that is `aRounding` alone.
+/// the null client, or unless all three types are fixed point, that is `aRounding` alone. The slopes aren't read: if
+/// the net slope is no power of two, quotients under these modes can differ by one unit.
 KTVARNEX_API std::unique_ptr<std::vector<fxpModeRounding>>
 getEquivalentRoundingModesForDivision(VarnexClientInterface& aClient, fxpDataTypeProp const& aDividend,
                                       fxpDataTypeProp const& aDivisor, fxpDataTypeProp const& aQuotient,

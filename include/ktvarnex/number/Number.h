@@ -216,7 +216,8 @@ public:
     /// Throws "ArrayDimMustAgree" unless rows × columns is the element count. Afterwards the last element is the
     /// current one, here and in the result.
     Number transpose() const;
-    /// Transposes and conjugates. A negated imaginary part that overflows wraps without an event.
+    /// Transposes and conjugates. A negated imaginary part that overflows wraps, or under a bias saturates, without an
+    /// event.
     Number ctranspose() const;
     /// Returns the same stored integers with slope 1 and bias 0. The result rounds to floor and wraps.
     Number stripScaling() const;
@@ -271,6 +272,8 @@ public:
     Number& operator+=(Number const& aOther);
     Number& operator-=(Number const& aOther);
     Number& operator*=(Number const& aOther);
+    /// Between different slopes or biases, all comparisons are of rounded doubles: 20 under the slope 0.01 and the bias
+    /// -273.15 differs from the integer 20. `FXP::DataValue::isEqual` allows for such rounding errors.
     bool operator==(Number const& aOther) const { return fBody->isEqual(aOther.getBody()); }
     bool operator!=(Number const& aOther) const { return !(*this == aOther); }
     /// The four orderings compare only the real parts, and return false if one of them is NaN.

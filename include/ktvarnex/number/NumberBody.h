@@ -94,7 +94,7 @@ public:
     /// A real fixed-point body takes the stored integer of the other's imaginary part, without a cast, or real-world
     /// zero from a real body. Other bodies do nothing.
     virtual void imag(NumberBody const* aOther);
-    /// Negates all imaginary parts, wrapping without an event.
+    /// Negates all imaginary parts. One that overflows wraps, or under a bias saturates, without an event.
     virtual void conj();
 
     virtual bool isSingleWord() const;

@@ -109,6 +109,8 @@ constexpr fxpDataTypeProp makeType(fxpModeDataType aMode, bool aIsSigned, int aW
             aFixedExponent, aSlopeAdjustment, aBias,       FXP_DTO_ALLOWED};
 }
 
+/// The same for fixed point. The slope adjustment must lie in [1, 2): under 0.5, 20.0 would be converted to 40. For any
+/// other slope, use `FXP::DataType::fixptT`, which splits it into slope adjustment and fixed exponent.
 constexpr fxpDataTypeProp makeFixedPoint(bool aIsSigned, int aWordLength, int aFixedExponent = 0,
                                          double aSlopeAdjustment = 1.0, double aBias = 0.0)
 {

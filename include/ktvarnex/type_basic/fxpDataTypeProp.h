@@ -24,6 +24,9 @@ inline constexpr int FXP_MAX_BITS = 128;
 
 /// A data type. The stored integer Q stands for the real-world value
 ///     slopeAdjustmentFactor * 2^fixedExponent * Q + bias
+/// The slope adjustment factor must lie in [1, 2): outside, conversions and arithmetic give wrong values.
+/// `FXP::DataType::fixptT` takes any slope and splits it accordingly.
+///
 /// The environment's type table keeps such records and hands them out by address, so the layout is fixed.
 /// `dataType.h` has functions that build and classify records.
 struct fxpDataTypeProp {
@@ -32,7 +35,7 @@ struct fxpDataTypeProp {
     std::int32_t wordLength;
     std::uint32_t exponentBits; ///< 11 for double, 8 for single, 5 for half, otherwise 0
     std::int32_t fixedExponent;
-    double slopeAdjustmentFactor; ///< in [1, 2) when normalized
+    double slopeAdjustmentFactor; ///< in [1, 2)
     double bias;
     fxpDataTypeDTOMode dtoMode;
 

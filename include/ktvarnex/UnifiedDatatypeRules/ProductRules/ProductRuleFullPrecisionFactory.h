@@ -9,7 +9,11 @@ namespace DatatypeRules {
 
 /// Rules that take the shortest type that holds every product or quotient of the inputs' ranges, fit it to the target
 /// (see `WordlengthLimiter.h` for the two choices in each name) and apply the data-type override. A floating input
-/// makes the result floating; with a biased input the answer is that of `ProductRuleLegacyProductBlock`.
+/// makes the result floating.
+///
+/// With a biased input the answer is that of `ProductRuleLegacyProductBlock`, whose type can be too small. It is
+/// unsigned for unsigned inputs, although a bias can make their values negative: a gain of 2 in uint8 times -10 under
+/// the bias -40 is 0.
 ///
 /// The inverse of a matrix has no bounds. So a matrix product with an input that divides is sized as if all its inputs
 /// were real and multiplied, and its type may not hold every result.

@@ -7,6 +7,7 @@
 
 #include <boost/logic/tribool.hpp>
 
+#include <concepts>
 #include <cstddef>
 
 /// A data type as a C++ value class, with named constructors and queries. `DataValue.h` adds the values.
@@ -41,6 +42,8 @@ public:
     static DataType fixptT(bool aIsSigned, int aWordLength, int aFractionLength);
     /// Takes the total slope and splits it into slope adjustment and fixed exponent.
     static DataType fixptT(bool aIsSigned, int aWordLength, double aSlope, double aBias);
+    /// A slope needs its bias beside it, even 0.0. Alone, 0.1 would be taken for the fraction length 0.
+    template <std::floating_point Slope> static DataType fixptT(bool aIsSigned, int aWordLength, Slope aSlope) = delete;
     /// Throws unless the slope adjustment lies in [1, 2).
     static DataType fixptT(bool aIsSigned, int aWordLength, double aSlopeAdjustment, int aFixedExponent, double aBias);
     static DataType intT(bool aIsSigned, int aWordLength);

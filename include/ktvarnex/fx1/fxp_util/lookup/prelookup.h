@@ -21,6 +21,9 @@
 /// the last breakpoint isn't out of range to them. To the even search it is, and so it is between fixed-point types of
 /// different slope adjustment or bias.
 ///
+/// In floating point, the even search multiplies by the reciprocal of the spacing. Its rounding error can put an input
+/// that lies on a breakpoint into the interval below: among 0, 49 and 98, the double 49 gets index 0 and fraction 1.
+///
 /// The call ends with its shortest array: a single input is not repeated. Inputs and breakpoints are read with their
 /// logging types, and nothing is logged. A diagnostic that the client returns is thrown; while the client holds an
 /// error, nothing is written.
