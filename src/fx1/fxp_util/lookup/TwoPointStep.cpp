@@ -20,7 +20,7 @@
 namespace lookup {
 namespace {
 
-/// What the three forms share.
+/// What all forms share.
 class Form : public TwoPointStep {
 public:
     Form(StepSettings const& aSettings, Progress& aGoesOn)
@@ -88,6 +88,14 @@ fxpDataTypeProp withRoomForDifference(fxpDataTypeProp aType)
 /// y0 + f * (y1 - y0) with a result in fixed point. The product is rounded to its own type's grid and then to the
 /// result's, as is y0, but only their sum is limited to a range. Two values have their bias in common: where the
 /// difference type has one, neither the difference nor the product is given any.
+///
+/// The type of a difference also decides how its product with the fraction is rounded. Therefore each element's
+/// difference has one of two types:
+/// - If it fits `fDifferenceType`, the type that `InputInfo` documents, it keeps this type, and so the result keeps the
+///   bits that this type gives.
+/// - If it doesn't fit, it would wrap. It gets `fLongType` instead. Where the larger value minus the smaller only takes
+///   the sign bit, that is the same word, read as unsigned. Where nobody chose a difference type, it is a word of 128
+///   bits, or a double in place of a single or half. Only a type that the caller chose too short still wraps.
 class FixedForm final : public Form {
 public:
     using Form::Form;
@@ -420,20 +428,18 @@ private:
         const fxpDataTypeProp halves =
             makeFixedPoint(true, storedLength(out) + 3, out.fixedExponent - 1, out.slopeAdjustmentFactor, out.bias);
         const Integer nearest = mpr::nearestStored(sum, halves);
-        const bool isMeant = mpr::compareWithNoise(sum, mpr::scale(nearest, halves), noise, totalSlope(halves)) == 0;
+        const mpr::ExactValue multiple = mpr::scale(nearest, halves);
+        const bool isMeant = mpr::compareWithNoise(sum, multiple, noise, totalSlope(halves)) == 0;
         if (isBoolean(out)) {
             storeBits(aOut, out, !isMeant || nearest != 0);
             return true;
         }
-        fxpModeRounding rounding = castRounding(fRounding);
-        if (rounding == FXP_ROUND_SIMPLEST && !fSimplestIsFloor) rounding = FXP_ROUND_ZERO;
         // A division tests for overflow before it rounds. Two more bits leave that test to `fit`.
         const fxpDataTypeProp roomy =
             makeFixedPoint(true, out.wordLength + 2, out.fixedExponent, out.slopeAdjustmentFactor, out.bias);
-        const mpr::Quotient quotient = isMeant
-                                           ? mpr::Quotient{mpr::rescale(nearest, -1, rounding)}
-                                           : mpr::divideIntoScaled(sum, {1, makeFixedPoint(false, 1)}, roomy, rounding,
-                                                                   fSettings.choices.overflow, fSimplestIsFloor);
+        const mpr::Quotient quotient =
+            mpr::divideIntoScaled(isMeant ? multiple : sum, {1, makeFixedPoint(false, 1)}, roomy,
+                                  castRounding(fRounding), fSettings.choices.overflow, fSimplestIsFloor);
         const auto [stored, event] = mpr::fit(quotient.value, out, fSettings.choices.overflow);
         storeBits(aOut, out, Uint128(stored.lowBits128()));
         return fGoesOn(reportEvent(fSettings.block, event == mpr::Event::none ? quotient.event : event));

@@ -27,8 +27,8 @@ struct StepSettings {
     bool logsFloatingSteps = true; ///< false for values whose slope adjustment and bias are put back later
 };
 
-/// Interpolates between two values of any type. The settings choose one of three forms: (1 - f) * y0 + f * y1, or
-/// y0 + f * (y1 - y0) in floating or in fixed point. A fraction outside [0, 1] extrapolates.
+/// Interpolates between two values of any type: y0 + f * (y1 - y0), or (1 - f) * y0 + f * y1 if the settings ask for
+/// the weighted form. A fraction outside [0, 1] extrapolates.
 class TwoPointStep {
 public:
     /// Null when the choice of types stopped the operation.

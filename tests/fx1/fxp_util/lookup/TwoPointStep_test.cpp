@@ -232,8 +232,11 @@ TEST(TwoPointStep, TakesShortFractionsInAWeightedSumAsExact)
 {
     const fxpDataTypeProp tenths = sensorType(true, 16, 0.1);
     for (fxpDataTypeProp const& fraction : {kDoubleType, kSingleType, kHalfType}) {
-        InterpolationCall call = {
-            .tableType = tenths, .outType = s(16), .fractionType = fraction, .interpolation = kInterpWeighted};
+        InterpolationCall call = {.tableType = tenths,
+                                  .outType = s(16),
+                                  .fractionType = fraction,
+                                  .interpolation = kInterpWeighted,
+                                  .choices = {FXP_ROUND_NEAR, FXP_OVERFLOW_SATURATE, 2}};
         EXPECT_EQ(call.between(0, 602.8, 0.5), 301) << textOf(fraction); // 301.4
         call.choices.rounding = FXP_ROUND_FLOOR;
         EXPECT_EQ(call.between(0, 601.8, 0.5), 300) << textOf(fraction); // 300.9
