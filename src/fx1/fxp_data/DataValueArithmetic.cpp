@@ -60,8 +60,20 @@ static DataValue accumulateLong(bool aIsSubtracted, DataValue const& aFirst, Dat
     fxpDataTypeProp unbiased = type.getFxpDataTypeProp();
     unbiased.bias = 0.0;
     DataStorage sum = first.getFatVal();
-    raiseIfStopped(accumulateStored(block, sum, unbiased, aSecond.convert(unbiased, aMode).getFatVal(), aMode.overflow,
-                                    aIsSubtracted));
+    if (type.getFxpDataTypeProp().bias == 0.0) {
+        raiseIfStopped(accumulateStored(block, sum, unbiased, aSecond.convert(unbiased, aMode).getFatVal(),
+                                        aMode.overflow, aIsSubtracted));
+        return {type, sum};
+    }
+    // Without the bias, the second value can lie outside the type although the sum fits. So only the sum is limited.
+    CastPlan plan;
+    raiseIfStopped(
+        plan.prepare(block, unbiased, aSecond.getDataType().getFxpDataTypeProp(), aMode.rounding, aMode.overflow));
+    Integer second;
+    raiseIfStopped(plan.applyUnlimited(second, aSecond.getFatVal()));
+    const Integer start = storedInteger(sum, unbiased);
+    raiseIfStopped(storeFitted(block, sum, unbiased, aIsSubtracted ? start - second : start + second,
+                               fxpModeOverflow(aMode.overflow)));
     return {type, sum};
 }
 
@@ -208,9 +220,7 @@ static DataStorage sumWithoutBiases(fxpBlockProperties* aBlock, bool aIsAdd, fxp
         storeBits(storage, aInfo.fxpDtpY0(), sum != 0);
         return storage;
     }
-    const auto [stored, event] = mpr::fit(sum, out, fxpModeOverflow(aMode.overflow));
-    storeBits(storage, out, Uint128(stored.lowBits128()));
-    raiseIfStopped(reportEvent(aBlock, event));
+    raiseIfStopped(storeFitted(aBlock, storage, out, sum, fxpModeOverflow(aMode.overflow)));
     return storage;
 }
 

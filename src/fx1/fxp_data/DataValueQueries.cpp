@@ -96,11 +96,13 @@ bool fixedFits(DataStorage const& aValue, fxpDataTypeProp const& aInType, fxpDat
     fxpDataTypeProp outType = aOutType;
     const double noise = mpr::scalingNoise(aInType, fhpConvertFat2RwvDbl(&aValue, &aInType));
     if (noise != 0.0 && isFixedPoint(aOutType) && !mpr::hasDecimals(aOutType)) {
-        const int slopeBit = std::ilogb(totalSlope(aInType)), noiseBit = std::ilogb(noise);
+        // Beyond the exponents of doubles, both can be 0 or infinite, for which `std::ilogb` gives the limits of `int`.
+        const auto exponentOf = [](double aNumber) { return std::clamp(std::ilogb(aNumber), -1100, 1100); };
+        const int slopeBit = exponentOf(totalSlope(aInType)), noiseBit = exponentOf(noise);
         const int highest = noiseBit < slopeBit ? slopeBit + 1 : noiseBit + 6;
         const int lowestBit = std::clamp(noiseBit + 6, slopeBit - 4, highest);
-        const int unused =
-            std::clamp(lowestBit - aOutType.fixedExponent, 0, storedLength(aOutType) - isSigned(aOutType) - 1);
+        const int mostUnused = std::max(storedLength(aOutType) - isSigned(aOutType) - 1, 0);
+        const int unused = std::clamp(lowestBit - aOutType.fixedExponent, 0, mostUnused);
         outType.wordLength -= unused;
         outType.fixedExponent += unused;
     }

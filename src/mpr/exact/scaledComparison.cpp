@@ -11,6 +11,8 @@
 
 namespace mpr {
 
+static constexpr double kInfinity = std::numeric_limits<double>::infinity();
+
 /// Returns the error that a term may have because its constant is a rounded decimal.
 double roundingNoise(double aConstant, double aTerm)
 {
@@ -29,7 +31,7 @@ double scalingNoise(fxpDataTypeProp const& aType, double aNumber)
 /// Only rounded constants make noise at an infinite value.
 bool hasDecimals(fxpDataTypeProp const& aType)
 {
-    return !isBinaryPoint(aType) && scalingNoise(aType, std::numeric_limits<double>::infinity()) != 0.0;
+    return !isBinaryPoint(aType) && scalingNoise(aType, kInfinity) != 0.0;
 }
 
 /// Returns that error for a real-world value of a floating type. A single or a half is too short to tell whether it was
@@ -48,6 +50,27 @@ static double noiseBeside(double aNumber, fxpDataTypeProp const& aNumberType, fx
 {
     const double noise = scalingNoise(aType, aNumber);
     return noise == 0.0 ? 0.0 : noise + floatingNoise(aNumber, aNumberType);
+}
+
+/// The errors of two values, and the unit that limits the allowance for them: the last two arguments of
+/// `compareWithNoise`.
+struct Tolerance {
+    double noise, unit;
+};
+
+/// Returns the tolerance of a search beside a floating-point number. The number can be coarser than the type. Then its
+/// own precision is the unit, or the search would miss a decimal that was rounded to it.
+static Tolerance searchTolerance(double aNumber, fxpDataTypeProp const& aNumberType, fxpDataTypeProp const& aType)
+{
+    // The noise of a single is already limited to half the distance between singles. Below a power of two that is half
+    // as much as above it, so the noise is taken slightly closer to 0.
+    if (isSingleMode(aNumberType)) return {noiseBeside(aNumber * (1.0 - 0x1p-30), aNumberType, aType), kInfinity};
+
+    const double noise = noiseBeside(aNumber, aNumberType, aType), slope = totalSlope(aType);
+    if (isHalf(aNumberType)) return {noise, slope};
+    // A quarter of this covers one rounding of each constant and of the number, and still tells apart the microseconds
+    // of today's dates.
+    return {noise, std::max(slope, scalingNoise(aType, aNumber) + std::abs(aNumber) * 0x1p-51)};
 }
 
 /// The most by which equal values may differ, with the arguments of `compareWithNoise`.
@@ -93,14 +116,16 @@ int compareScaled(Integer const& aStored, fxpDataTypeProp const& aType, double a
 }
 
 int compareWithFloating(Integer const& aStored, fxpDataTypeProp const& aType, double aNumber,
-                        fxpDataTypeProp const& aNumberType)
+                        fxpDataTypeProp const& aNumberType, Unit aUnit)
 {
     const Approximation value(aStored, aType), number(aNumber, floatingNoise(aNumber, aNumberType));
     const double error = value.error + number.error;
     if (value.value - aNumber > error) return 1;
     if (aNumber - value.value > error) return -1;
-    return compareWithNoise(scale(aStored, aType), exactFloat(aNumber), noiseBeside(aNumber, aNumberType, aType),
-                            totalSlope(aType));
+    const auto [noise, unit] = aUnit == Unit::finer
+                                   ? Tolerance{noiseBeside(aNumber, aNumberType, aType), totalSlope(aType)}
+                                   : searchTolerance(aNumber, aNumberType, aType);
+    return compareWithNoise(scale(aStored, aType), exactFloat(aNumber), noise, unit);
 }
 
 int signOfScaled(Integer const& aStored, fxpDataTypeProp const& aType)
@@ -117,10 +142,10 @@ int signOfScaled(Integer const& aStored, fxpDataTypeProp const& aType)
                             scalingNoise(aType, number.value), totalSlope(aType));
 }
 
-/// Adds the most that rounding errors may have taken from a value, with the arguments of `compareWithNoise`.
-static ExactValue raise(ExactValue const& aValue, double aNoise, double aUnit)
+/// Adds the most that rounding errors may have taken from a value.
+static ExactValue raise(ExactValue const& aValue, Tolerance const& aTolerance)
 {
-    return aNoise == 0.0 ? aValue : add(aValue, exactFloat(allowance(aNoise, aUnit)));
+    return aTolerance.noise == 0.0 ? aValue : add(aValue, exactFloat(allowance(aTolerance.noise, aTolerance.unit)));
 }
 
 /// Returns the floor in the grid of a type. `aExactValue()` is asked for if a double can't decide.
@@ -143,22 +168,22 @@ Int128 floorScaled(Integer const& aStored, fxpDataTypeProp const& aFrom, fxpData
 {
     const Approximation number(aStored, aFrom);
     return floorOf(number, aTo, [&] {
-        return raise(scale(aStored, aFrom), scalingNoise(aFrom, number.value) + scalingNoise(aTo, number.value),
-                     std::max(totalSlope(aFrom), totalSlope(aTo)));
+        return raise(scale(aStored, aFrom), {scalingNoise(aFrom, number.value) + scalingNoise(aTo, number.value),
+                                             std::max(totalSlope(aFrom), totalSlope(aTo))});
     });
 }
 
 Int128 floorOfFloating(double aNumber, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo)
 {
     return floorOf(Approximation(aNumber, floatingNoise(aNumber, aFrom)), aTo,
-                   [&] { return raise(exactFloat(aNumber), noiseBeside(aNumber, aFrom, aTo), totalSlope(aTo)); });
+                   [&] { return raise(exactFloat(aNumber), searchTolerance(aNumber, aFrom, aTo)); });
 }
 
 double floorScaledToDouble(Integer const& aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo)
 {
     const double number = Approximation(aStored, aFrom).value;
     if (isBinaryPoint(aFrom) && aStored.length() <= kDoubleFormat.mantissaBits) return number;
-    const ExactValue value = raise(scale(aStored, aFrom), noiseBeside(number, aTo, aFrom), totalSlope(aFrom));
+    const ExactValue value = raise(scale(aStored, aFrom), searchTolerance(number, aTo, aFrom));
     const std::int64_t excess = std::max<std::int64_t>(value.value.length() - kDoubleFormat.mantissaBits, 0);
     return toDouble(value.value >> excess, value.type.fixedExponent + excess);
 }

@@ -12,7 +12,8 @@ namespace mpr {
 
 /// Whose least significant bit limits the difference between equal values of two types. With that of the finer type,
 /// neighbouring values always differ. A search in a table doesn't need this: with that of the coarser type, it also
-/// recognises a breakpoint when one type is finer than the rounding errors.
+/// recognises a breakpoint when one type is finer than the rounding errors. Beside a single or a double, that unit
+/// follows from the precision of the number.
 enum class Unit { finer, coarser };
 
 // The types of these stored integers are fixed point or boolean, with finite slopes and biases.
@@ -24,7 +25,7 @@ int compareScaled(Integer const& aFirst, fxpDataTypeProp const& aFirstType, Inte
 int compareScaled(Integer const& aStored, fxpDataTypeProp const& aType, double aNumber);
 /// The same with the real-world value of a floating type, which may be rounded to a single or a half.
 int compareWithFloating(Integer const& aStored, fxpDataTypeProp const& aType, double aNumber,
-                        fxpDataTypeProp const& aNumberType);
+                        fxpDataTypeProp const& aNumberType, Unit aUnit = Unit::finer);
 /// Compares a real-world value with zero. In a long word with a bias, none may be zero exactly. There the value to
 /// which 0 is quantized counts as zero if a double can't tell it from 0.
 int signOfScaled(Integer const& aStored, fxpDataTypeProp const& aType);
@@ -48,8 +49,9 @@ double roundingNoise(double aConstant, double aTerm);
 double scalingNoise(fxpDataTypeProp const& aType, double aNumber);
 /// Whether the type's slope or bias is a rounded decimal.
 bool hasDecimals(fxpDataTypeProp const& aType);
-/// Compares two values, which count as equal if `aNoise` explains their difference. `aNoise` is the sum of the errors
-/// of both values, and `aUnit` the smaller of their slopes.
+/// Compares two values, which count as equal if `aNoise` explains their difference and it is at most a quarter of
+/// `aUnit`. `aNoise` is the sum of the errors of both values. `aUnit` is mostly the slope of one of their types, or of
+/// the grid to which the other value belongs.
 int compareWithNoise(ExactValue const& aFirst, ExactValue const& aSecond, double aNoise, double aUnit);
 
 } // namespace mpr

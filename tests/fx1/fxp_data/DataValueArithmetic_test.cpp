@@ -255,20 +255,26 @@ TEST(DataValueArithmetic, LimitsOnlyTheResultOfASumWithBiases)
             units[i] = storedInteger(values[i].getFatVal(), in[i].type.getFxpDataTypeProp()) + in[i].bias;
         }
         const bool isAdd = below(2) == 0;
-        const Integer exact = (isAdd ? units[0] + units[1] : units[0] - units[1]) - out.bias;
-        fxpDataTypeProp const& type = out.type.getFxpDataTypeProp();
-        const Integer count = Integer(1) << type.wordLength, min = isSigned(type) ? -(count >> 1) : Integer(0);
-        const bool isBelow = exact < min, isAbove = exact >= min + count;
-
+        const Integer exact = isAdd ? units[0] + units[1] : units[0] - units[1];
         const MathMode mode(below(7), below(2));
+        /// Checks the stored integer of a sum, and returns whether the type holds the exact one.
+        const auto fits = [&](DataValue const& aSum, Integer const& aBias) {
+            fxpDataTypeProp const& type = aSum.getDataType().getFxpDataTypeProp();
+            const Integer count = Integer(1) << type.wordLength, min = isSigned(type) ? -(count >> 1) : Integer(0);
+            const Integer result = storedInteger(aSum.getFatVal(), type), expected = exact - aBias;
+            const Integer nearest = std::clamp(expected, min, min + count - 1);
+            EXPECT_TRUE(mode.overflow == kWrap ? (result - expected) % count == 0 : result == nearest)
+                << "round " << round;
+            return nearest == expected;
+        };
         Letters heard;
         MathControl control(targets[round % 3].client, mode, &heard);
         const DataValue sum = (values[0].*(isAdd ? kAdd : kMinus))(out.type, values[1], control);
-        const Integer result = storedInteger(sum.getFatVal(), type);
-        const Integer nearest = isBelow ? min : isAbove ? min + count - 1 : exact;
-        ASSERT_TRUE(mode.overflow == kWrap ? (result - exact) % count == 0 : result == nearest) << "round " << round;
-        ASSERT_EQ(heard.text, !isBelow && !isAbove ? "" : mode.overflow == kWrap ? "o" : "s") << "round " << round;
+        ASSERT_EQ(heard.text, fits(sum, out.bias) ? "" : mode.overflow == kWrap ? "o" : "s") << "round " << round;
         quiet += heard.text.empty();
+        // Under a mode, the sum has the first type in 128 bits.
+        if (in[0].bias != 0)
+            fits(isAdd ? values[0].add(values[1], mode) : values[0].minus(values[1], mode), in[0].bias);
     }
     EXPECT_GT(quiet, 2000);
     EXPECT_LT(quiet, 18000);

@@ -77,6 +77,15 @@ TEST(CompareScaled, TakesAFloatingPointNumberForTheDecimalItWasRoundedFrom)
             }
     // A binary value is not rounded, so it equals only itself.
     EXPECT_EQ(mpr::compareWithFloating(101, makeFixedPoint(true, 16, -4), 6.3F, kSingleType), 1);
+
+    // In a search, a second of today's dates is found among nanoseconds, and microseconds differ.
+    const std::int64_t seconds = 1'700'000'003;
+    const auto compareWithSeconds = [&](std::int64_t aStored, double aSlope) {
+        return mpr::compareWithFloating(aStored, sensorType(true, 64, aSlope), double(seconds), kDoubleType,
+                                        mpr::Unit::coarser);
+    };
+    EXPECT_EQ(compareWithSeconds(seconds * 1'000'000'000, 1e-9), 0);
+    for (const int step : {-1, 0, 1}) EXPECT_EQ(compareWithSeconds(seconds * 1'000'000 + step, 1e-6), step);
 }
 
 TEST(FloorScaled, FindsTheValueOfAnotherTypeBelow)

@@ -119,7 +119,7 @@ public:
 
     // The result has this value's type, widened to 128 bits if it is fixed point. The scaling stays, so a product or
     // quotient is rounded to this value's slope. A sum first casts `aOther` into that type: a negative one saturates or
-    // wraps when this value is unsigned.
+    // wraps when this value is unsigned. If this value's type has a bias, only the sum is limited.
 
     DataValue add(DataValue const& aOther, MathMode const& aMode) const;
     DataValue minus(DataValue const& aOther, MathMode const& aMode) const;

@@ -7,10 +7,10 @@
 
 #include <algorithm>
 
-/// The mode, slope adjustment and bias of `aModel` in another word. A floating type stays as it is.
+/// The mode, slope adjustment and bias of `aModel` in another word. A double, single or half stays as it is.
 static fxpDataTypeProp inOtherWord(fxpDataTypeProp const& aModel, bool aIsSigned, int aWordLength, int aExponent)
 {
-    if (isFloating(aModel)) return aModel;
+    if (isTrueFloat(aModel)) return aModel;
     return makeType(aModel.mode, aIsSigned, aWordLength, aExponent, aModel.slopeAdjustmentFactor, aModel.bias);
 }
 

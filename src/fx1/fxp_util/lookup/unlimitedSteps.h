@@ -31,13 +31,4 @@ inline fxpModeRounding divisionRounding(fxpBlockProperties* aBlock, fxpModeRound
                                      hardwareOf(clientOrNullClient(aBlock)).getHWIntDivRndMode() == HW_ROUND_FLOOR);
 }
 
-/// The last step: wraps or saturates a value into its type, stores it and tells the client.
-inline tssvDiagnosticImpl* storeFitted(fxpBlockProperties* aBlock, fxpScalarOversized& aOut,
-                                       fxpDataTypeProp const& aType, Integer const& aValue, fxpModeOverflow aOverflow)
-{
-    const auto [value, event] = mpr::fit(aValue, aType, aOverflow);
-    storeBits(aOut, aType, Uint128(value.lowBits128()));
-    return reportEvent(aBlock, event);
-}
-
 } // namespace lookup

@@ -55,9 +55,9 @@ static int compareMixed(fxpScalarOversized const& aValue, fxpDataTypeProp const&
                                         ? order != 0 || isScaledDouble(aFloatingType) || formatHolds(kDoubleType, aType)
                                         : std::isinf(aNumber);
     if (isDecidedByDoubles || !hasExactValues(aType)) return order;
-    // Several values of a fine type can round to the same number. Only a search tells them apart.
+    // Several values of a fine type can round to the same double. Only a search tells them apart.
     if (aUnit == mpr::Unit::finer && roundsTo(aReal, aType, aNumber, aFloatingType)) return 0;
-    return mpr::compareWithFloating(storedInteger(aValue, aType), aType, aNumber, aFloatingType);
+    return mpr::compareWithFloating(storedInteger(aValue, aType), aType, aNumber, aFloatingType, aUnit);
 }
 
 int fxp_FAT_ValueCompareAnyDT(fxpScalarOversized const* aFirst, fxpDataTypeProp const* aFirstType,

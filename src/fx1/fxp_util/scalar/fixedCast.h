@@ -67,6 +67,15 @@ inline fxpModeRounding castRounding(int aRounding)
     return unsigned(aRounding) > FXP_ROUND_CONVERGENT ? FXP_ROUND_FLOOR : fxpModeRounding(aRounding);
 }
 
+/// Wraps or saturates a value of any size into its type, stores it and reports the event.
+inline tssvDiagnosticImpl* storeFitted(fxpBlockProperties* aBlock, fxpScalarOversized& aOut,
+                                       fxpDataTypeProp const& aType, Integer const& aValue, fxpModeOverflow aOverflow)
+{
+    const auto [value, event] = mpr::fit(aValue, aType, aOverflow);
+    storeBits(aOut, aType, Uint128(value.lowBits128()));
+    return reportEvent(aBlock, event);
+}
+
 /// Stores a quotient and reports its event. A wrap is reported `aQuotient.overflows` times, anything else once.
 tssvDiagnosticImpl* storeQuotient(fxpBlockProperties* aBlock, fxpScalarOversized& aOut, fxpDataTypeProp const& aOutType,
                                   mpr::Quotient const& aQuotient, fxpModeOverflow aOverflow);

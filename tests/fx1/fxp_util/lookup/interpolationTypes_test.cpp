@@ -31,6 +31,7 @@ TEST(InterpolationTypes, IntermediateKeepsFullPrecisionAsFarAsTheTargetAllows)
         {s(33), u(16, -16), s(16, -4), 2, s(64, -36)},
         {s(16), u(64, -64), s(16), 2, s(128, -111)},
         {s(16), u(8, 20), s(16), 1, s(8, 20)},
+        {s(16), u(8, -8), scaledDouble(u(16, -4, 1.5, 3)), 1, scaledDouble(s(32, -12, 1.5, 3))},
     };
     const CastBlock block;
     for (auto const& [other, fraction, table, factors, expected] : cases) {
@@ -55,6 +56,7 @@ TEST(InterpolationTypes, DifferenceIsSignedWhereALongerContainerExists)
         {false, s(128), s(8), u(128)},
         {true, u(32), s(8), s(33)},
         {true, s(128), s(8), u(128)},
+        {false, scaledDouble(u(16, -3, 1.5, 2)), s(8), scaledDouble(s(32, -3, 1.5, 2))},
     };
     const fxpDataTypeProp byte = s(8);
     for (auto const& [isAsic, value, other, expected] : cases) {
@@ -71,12 +73,12 @@ TEST(InterpolationTypes, DifferenceIsSignedWhereALongerContainerExists)
     EXPECT_EQ(fxpGetDifferenceTypeContainerWordLength(&micro, false, 64), 64U);
 }
 
-TEST(InterpolationTypes, FloatingTypesStayAsTheyAre)
+TEST(InterpolationTypes, FloatingTypesWithoutAScalingStayAsTheyAre)
 {
     const fxpDataTypeProp fraction = u(16, -16);
     for (const int longest : {32, 64}) {
         const CastBlock block(fxpProdHardware(HW_MICROPROCESSOR, 8, 16, 32, longest, HW_ROUND_ZERO));
-        for (fxpDataTypeProp const& table : {kDoubleType, kSingleType, kHalfType, scaledDouble(s(16, -4, 1.5))}) {
+        for (fxpDataTypeProp const& table : {kDoubleType, kSingleType, kHalfType}) {
             fxpDataTypeProp intermediate, difference;
             HowLinInterp method;
             fxpGetInterpIntermediate(&block, &table, &fraction, &table, 1, &intermediate);

@@ -452,8 +452,11 @@ TEST(Prelookup, PlacesValuesOfDecimalSlopesAsTheyAreMeant)
 TEST(Prelookup, RecognisesDecimalsAmongFloatingPointNumbers)
 {
     CastBlock block;
-    for (fxpDataTypeProp const& decimal : {sensorType(true, 16, 0.1), sensorType(true, 32, 0.01)})
-        for (fxpDataTypeProp const& floating : {kDoubleType, kSingleType, kHalfType})
+    // The last two are finer than a single and than a double. To a half, several of their values would round.
+    for (fxpDataTypeProp const& decimal : {sensorType(true, 16, 0.1), sensorType(true, 32, 0.01),
+                                           sensorType(true, 32, 1e-7), sensorType(true, 64, 1e-16)})
+        for (fxpDataTypeProp const& floating : {kDoubleType, kSingleType, kHalfType}) {
+            if (isHalf(floating) && totalSlope(decimal) < 0.01) continue;
             for (const bool isInputFloating : {false, true})
                 for (const LookupSearch search : {kSearchEven, kSearchLinear, kSearchBinary}) {
                     PrelookupCall call = {.inType = isInputFloating ? floating : decimal,
@@ -474,6 +477,7 @@ TEST(Prelookup, RecognisesDecimalsAmongFloatingPointNumbers)
                     EXPECT_FALSE(result.isOutOfRange) << textOf(call);
                     EXPECT_EQ(block.heard(), Counts{}) << textOf(call);
                 }
+        }
 }
 
 TEST(Prelookup, BothRoadsAgreeInBitsAndEvents)

@@ -8,7 +8,7 @@
 #include <cstdint>
 
 /// Chooses the data types in which `fxpKFInterpND` computes, to suit the block's target hardware. No word is longer
-/// than 128 bits, and nothing is reported. A floating type is kept as it is.
+/// than 128 bits, and nothing is reported. Double, single and half are kept as they are.
 
 /// How a fixed-point interpolation subtracts two neighbouring values.
 enum HowLinInterp : std::uint32_t {};
