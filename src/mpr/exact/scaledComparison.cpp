@@ -44,33 +44,32 @@ static double floatingNoise(double aNumber, fxpDataTypeProp const& aType)
     return std::ldexp(1.0, std::ilogb(std::max(std::abs(aNumber), format.smallestNormal)) - format.mantissaBits);
 }
 
-/// Returns the errors of such a value and of an equal one under a type's slope and bias. Beside exact constants, the
-/// floating-point number is exact, too.
-static double noiseBeside(double aNumber, fxpDataTypeProp const& aNumberType, fxpDataTypeProp const& aType)
-{
-    const double noise = scalingNoise(aType, aNumber);
-    return noise == 0.0 ? 0.0 : noise + floatingNoise(aNumber, aNumberType);
-}
-
-/// The errors of two values, and the unit that limits the allowance for them: the last two arguments of
-/// `compareWithNoise`.
+/// The last two arguments of `compareWithNoise`.
 struct Tolerance {
-    double noise, unit;
+    double noise = 0.0, unit = 0.0;
 };
 
-/// Returns the tolerance of a search beside a floating-point number. The number can be coarser than the type. Then its
-/// own precision is the unit, or the search would miss a decimal that was rounded to it.
-static Tolerance searchTolerance(double aNumber, fxpDataTypeProp const& aNumberType, fxpDataTypeProp const& aType)
+/// Returns the tolerance between a floating-point number and a value of a fixed-point type. Beside exact constants, the
+/// number is exact, too.
+///
+/// `Unit::coarser` is for a search. The number can be coarser than the type there, and then its own precision is the
+/// unit, or the search would miss a decimal that was rounded to the number. To a half, clearly different values round,
+/// so it always takes the type's slope.
+static Tolerance toleranceBeside(double aNumber, fxpDataTypeProp const& aNumberType, fxpDataTypeProp const& aType,
+                                 Unit aUnit)
 {
-    // The noise of a single is already limited to half the distance between singles. Below a power of two that is half
-    // as much as above it, so the noise is taken slightly closer to 0.
-    if (isSingleMode(aNumberType)) return {noiseBeside(aNumber * (1.0 - 0x1p-30), aNumberType, aType), kInfinity};
+    const bool usesPrecision = aUnit == Unit::coarser && !isHalf(aNumberType);
+    const bool isSingle = usesPrecision && isSingleMode(aNumberType);
+    // Below a power of two, singles lie half as far apart as above it. Slightly closer to 0, their noise is right.
+    if (isSingle) aNumber *= 1.0 - 0x1p-30;
 
-    const double noise = noiseBeside(aNumber, aNumberType, aType), slope = totalSlope(aType);
-    if (isHalf(aNumberType)) return {noise, slope};
-    // A quarter of this covers one rounding of each constant and of the number, and still tells apart the microseconds
-    // of today's dates.
-    return {noise, std::max(slope, scalingNoise(aType, aNumber) + std::abs(aNumber) * 0x1p-51)};
+    const double scaling = scalingNoise(aType, aNumber);
+    if (scaling == 0.0) return {};
+    const double noise = scaling + floatingNoise(aNumber, aNumberType), slope = totalSlope(aType);
+    if (isSingle) return {noise, kInfinity}; // the noise is only half the distance between singles anyway
+    // A quarter of the second unit covers one rounding of each constant and of the number. It still tells apart the
+    // microseconds of today's dates.
+    return {noise, usesPrecision ? std::max(slope, scaling + std::abs(aNumber) * 0x1p-51) : slope};
 }
 
 /// The most by which equal values may differ, with the arguments of `compareWithNoise`.
@@ -122,9 +121,7 @@ int compareWithFloating(Integer const& aStored, fxpDataTypeProp const& aType, do
     const double error = value.error + number.error;
     if (value.value - aNumber > error) return 1;
     if (aNumber - value.value > error) return -1;
-    const auto [noise, unit] = aUnit == Unit::finer
-                                   ? Tolerance{noiseBeside(aNumber, aNumberType, aType), totalSlope(aType)}
-                                   : searchTolerance(aNumber, aNumberType, aType);
+    const auto [noise, unit] = toleranceBeside(aNumber, aNumberType, aType, aUnit);
     return compareWithNoise(scale(aStored, aType), exactFloat(aNumber), noise, unit);
 }
 
@@ -176,14 +173,14 @@ Int128 floorScaled(Integer const& aStored, fxpDataTypeProp const& aFrom, fxpData
 Int128 floorOfFloating(double aNumber, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo)
 {
     return floorOf(Approximation(aNumber, floatingNoise(aNumber, aFrom)), aTo,
-                   [&] { return raise(exactFloat(aNumber), searchTolerance(aNumber, aFrom, aTo)); });
+                   [&] { return raise(exactFloat(aNumber), toleranceBeside(aNumber, aFrom, aTo, Unit::coarser)); });
 }
 
 double floorScaledToDouble(Integer const& aStored, fxpDataTypeProp const& aFrom, fxpDataTypeProp const& aTo)
 {
     const double number = Approximation(aStored, aFrom).value;
     if (isBinaryPoint(aFrom) && aStored.length() <= kDoubleFormat.mantissaBits) return number;
-    const ExactValue value = raise(scale(aStored, aFrom), searchTolerance(number, aTo, aFrom));
+    const ExactValue value = raise(scale(aStored, aFrom), toleranceBeside(number, aTo, aFrom, Unit::coarser));
     const std::int64_t excess = std::max<std::int64_t>(value.value.length() - kDoubleFormat.mantissaBits, 0);
     return toDouble(value.value >> excess, value.type.fixedExponent + excess);
 }
