@@ -60,7 +60,8 @@ static Tolerance toleranceBeside(double aNumber, fxpDataTypeProp const& aNumberT
 {
     const bool usesPrecision = aUnit == Unit::coarser && !isHalf(aNumberType);
     const bool isSingle = usesPrecision && isSingleMode(aNumberType);
-    // Below a power of two, singles lie half as far apart as above it. Slightly closer to 0, their noise is right.
+    // Below a power of two, singles lie half as far apart as above it. A number slightly closer to 0 gives their noise.
+    // It also differs from the bias, where the slope would seem to make no noise.
     if (isSingle) aNumber *= 1.0 - 0x1p-30;
 
     const double scaling = scalingNoise(aType, aNumber);

@@ -12,8 +12,8 @@ namespace mpr {
 
 /// Whose least significant bit limits the difference between equal values of two types. With that of the finer type,
 /// neighbouring values always differ. A search in a table doesn't need this: with that of the coarser type, it also
-/// recognises a breakpoint when one type is finer than the rounding errors. Beside a single or a double, that unit
-/// follows from the precision of the number.
+/// recognises a breakpoint when one type is finer than the rounding errors. A single or a double has no least
+/// significant bit of its own; there the precision of the number takes its place.
 enum class Unit { finer, coarser };
 
 // The types of these stored integers are fixed point or boolean, with finite slopes and biases.
@@ -50,8 +50,8 @@ double scalingNoise(fxpDataTypeProp const& aType, double aNumber);
 /// Whether the type's slope or bias is a rounded decimal.
 bool hasDecimals(fxpDataTypeProp const& aType);
 /// Compares two values, which count as equal if `aNoise` explains their difference and it is at most a quarter of
-/// `aUnit`. `aNoise` is the sum of the errors of both values. `aUnit` is mostly the slope of one of their types, or of
-/// the grid to which the other value belongs.
+/// `aUnit`. `aNoise` is the sum of the errors of both values. `aUnit` is a distance at which such values have to
+/// differ, mostly a slope.
 int compareWithNoise(ExactValue const& aFirst, ExactValue const& aSecond, double aNoise, double aUnit);
 
 } // namespace mpr

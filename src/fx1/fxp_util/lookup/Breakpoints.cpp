@@ -92,7 +92,11 @@ int Breakpoints::compareWithMiddle(fxpScalarOversized const& aInput, fxpScalarOv
     if (isFloating(aType)) {
         fxpScalarOversized middle = {};
         middle.FltPt = std::midpoint(aLow.FltPt, aHigh.FltPt);
-        return compare(aInput, middle, aType);
+        const double number = fhpConvertFat2RwvDbl(&middle, &aType);
+        if (!std::isfinite(number)) return compare(aInput, middle, aType);
+        // A breakpoint may be a decimal that was rounded to its type, for which a search makes an allowance. The middle
+        // is none, and the allowance would hide on which side of it the input lies.
+        return mpr::compareWithFloating(storedInteger(aInput, fInType), fInType, number, aType);
     }
     // The middle is the sum of the two stored integers, in half their unit.
     const Integer middle = storedInteger(aLow, aType) + storedInteger(aHigh, aType);
