@@ -96,7 +96,7 @@ bool fixedFits(DataStorage const& aValue, fxpDataTypeProp const& aInType, fxpDat
     fxpDataTypeProp outType = aOutType;
     const double noise = mpr::scalingNoise(aInType, fhpConvertFat2RwvDbl(&aValue, &aInType));
     if (noise != 0.0 && isFixedPoint(aOutType) && !mpr::hasDecimals(aOutType)) {
-        // Beyond the exponents of doubles, both can be 0 or infinite, for which `std::ilogb` gives the limits of `int`.
+        // A slope or a noise beyond the exponents of doubles is 0 or infinite, and `std::ilogb` gives a limit of `int`.
         const auto exponentOf = [](double aNumber) { return std::clamp(std::ilogb(aNumber), -1100, 1100); };
         const int slopeBit = exponentOf(totalSlope(aInType)), noiseBit = exponentOf(noise);
         const int highest = noiseBit < slopeBit ? slopeBit + 1 : noiseBit + 6;

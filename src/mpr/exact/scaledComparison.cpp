@@ -68,9 +68,11 @@ static Tolerance toleranceBeside(double aNumber, fxpDataTypeProp const& aNumberT
     if (scaling == 0.0) return {};
     const double noise = scaling + floatingNoise(aNumber, aNumberType), slope = totalSlope(aType);
     if (isSingle) return {noise, kInfinity}; // the noise is only half the distance between singles anyway
-    // A quarter of the second unit covers one rounding of each constant and of the number. It still tells apart the
-    // microseconds of today's dates.
-    return {noise, usesPrecision ? std::max(slope, scaling + std::abs(aNumber) * 0x1p-51) : slope};
+    if (!usesPrecision) return {noise, slope};
+    // A quarter of this covers one rounding of each constant and of the number. It still tells apart the microseconds
+    // of today's dates.
+    const double precision = scaling + std::abs(aNumber) * 0x1p-51;
+    return {noise, std::max(slope, precision)};
 }
 
 /// The most by which equal values may differ, with the arguments of `compareWithNoise`.
