@@ -26,5 +26,10 @@ int main()
     print("x", x);
     print("x * x", squares);
     print("as bytes", toByte(squares));
+
+    // A number has one current element, so `x[1] - x[0]` subtracts an element from itself. A view has its own.
+    const Number view(x, VARNEX::NumberUtils::CopyIndexOnly{});
+    print("x1 - x0", x[1] - view[0]);
+
     std::printf("something saturated: %s\n", client.getOverFlowOccurred() ? "yes" : "no");
 }

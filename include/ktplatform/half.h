@@ -19,7 +19,7 @@ namespace ktvarnex {
 template <class Bits, int kMantissa, int kBias> constexpr std::uint16_t roundToHalf(Bits aBits)
 {
     constexpr int kTop = 8 * sizeof(Bits) - 1;
-    const std::uint16_t sign = std::uint16_t(aBits >> kTop) << 15;
+    const std::uint16_t sign = std::uint16_t((aBits >> kTop) << 15);
     const Bits magnitude = aBits & ~(Bits{1} << kTop);
     const Bits fraction = magnitude & ((Bits{1} << kMantissa) - 1);
     const int exponent = int(magnitude >> kMantissa) - kBias;
@@ -34,9 +34,9 @@ template <class Bits, int kMantissa, int kBias> constexpr std::uint16_t roundToH
     const Bits significand = fraction | Bits{1} << kMantissa;
     const Bits rest = significand & ((Bits{1} << drop) - 1);
     const Bits half = Bits{1} << (drop - 1);
-    std::uint16_t result = std::uint16_t(significand >> drop) + (normal ? std::uint16_t((exponent + 14) << 10) : 0);
+    unsigned int result = unsigned(significand >> drop) + (normal ? unsigned(exponent + 14) << 10 : 0);
     result += rest > half || (rest == half && (result & 1) != 0);
-    return sign | result;
+    return std::uint16_t(sign | result);
 }
 
 } // namespace ktvarnex

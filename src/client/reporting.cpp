@@ -54,6 +54,7 @@ tssvDiagnosticImpl* FixPt_ReportOverflow(fxpBlockProperties* aBlock)
 {
     return report<FxpWrapEvent>(aBlock, kOverflowReport);
 }
+// This event stands for both ends of the range: `fxpClientProp` promises its clients no other.
 tssvDiagnosticImpl* FixPt_ReportSaturation(fxpBlockProperties* aBlock)
 {
     return report<FxpSaturateToMinEvent>(aBlock, kSaturationReport);

@@ -14,6 +14,9 @@
 /// The constructors choose types and constants and raise no event. Applying a cast changes nothing in it, so threads
 /// may share it. For each value, every quantized constant is reported to the client, and then at most one overflow,
 /// after the result is stored. The client must outlive the cast.
+///
+/// `CastPlan` computes the same casts on fat values, for blocks, and returns diagnostics. A mend here is needed there,
+/// too.
 
 /// One step of a cast. It multiplies the stored integer by the net slope and rounds, adds the net bias, which is
 /// rounded on its own, and wraps or saturates the sum.

@@ -26,16 +26,7 @@ const Check sum("sum of values", [] {
     return five.add(five, FXP::MathMode(FXP_ROUND_FLOOR, FXP_OVERFLOW_WRAP)).toDouble() == 10;
 });
 
-const Check withoutBlock("slope without a block", [] {
-    const fxpDataTypeProp in = makeFixedPoint(true, 16, 0, 1.5), out = makeFixedPoint(true, 32);
-    fxpArrayProp_tag inArray, outArray;
-    fxpArrayProp_Set_Scalar(&inArray, false, &in, &in);
-    fxpArrayProp_Set_Scalar(&outArray, false, &out, &out);
-    const fxpOperationChoices choices = {FXP_ROUND_NEAR, FXP_OVERFLOW_WRAP, 2};
-    const std::int16_t stored = 6;
-    std::int32_t converted = 0;
-    return fxpConvert(nullptr, &converted, &outArray, &stored, &inArray, &choices) == nullptr && converted == 9;
-});
+const Check withoutBlock("slope without a block", convertsBetweenSlopes);
 
 const Check parallel("long arrays", [] {
     const std::vector<double> ones(100'000, 1.0);
@@ -70,6 +61,18 @@ const Check dataManager("data manager", [] {
 });
 
 } // namespace
+
+bool convertsBetweenSlopes()
+{
+    const fxpDataTypeProp in = makeFixedPoint(true, 16, 0, 1.5), out = makeFixedPoint(true, 32);
+    fxpArrayProp_tag inArray, outArray;
+    fxpArrayProp_Set_Scalar(&inArray, false, &in, &in);
+    fxpArrayProp_Set_Scalar(&outArray, false, &out, &out);
+    const fxpOperationChoices choices = {FXP_ROUND_NEAR, FXP_OVERFLOW_WRAP, 2};
+    const std::int16_t stored = 6;
+    std::int32_t converted = 0;
+    return fxpConvert(nullptr, &converted, &outArray, &stored, &inArray, &choices) == nullptr && converted == 9;
+}
 
 Check::Check(char const* aName, bool (*aPasses)()) { *gEnd++ = {aName, aPasses}; }
 

@@ -1,9 +1,11 @@
-// Calls the library from a global constructor, from the last destructors of a thread, and until the process has ended.
+// Calls the library from a global constructor, from the last destructors of a thread, and until the process has ended:
+// from exit handlers, and from threads that nobody stops.
 
 #include "shared/calls.h"
 
 #include <cstdio>
 #include <cstdlib>
+#include <latch>
 #include <pthread.h>
 #include <thread>
 
@@ -54,6 +56,21 @@ void startThreadWithSmallStack()
     pthread_attr_destroy(&attributes);
 }
 
+void startThreadsThatNeverEnd()
+{
+    constexpr int kThreads = 3;
+    static std::latch haveCalled(kThreads);
+    for (int thread = 0; thread < kThreads; ++thread)
+        std::thread([] {
+            convertsBetweenSlopes();
+            haveCalled.count_down();
+            while (convertsBetweenSlopes()) {}
+            std::fputs("wrong in a thread while the process ends\n", stderr);
+            std::_Exit(1);
+        }).detach();
+    haveCalled.wait();
+}
+
 } // namespace
 
 int main()
@@ -61,4 +78,5 @@ int main()
     std::atexit([] { callEverything("an exit handler"); });
     std::thread(callUntilTheThreadEnds).join();
     startThreadWithSmallStack();
+    startThreadsThatNeverEnd();
 }

@@ -1,7 +1,7 @@
 // Loads the finished library several times, as a program that was built without it, and looks for its switches, hooks
-// and class package in the registries. Then it loads a caller of the library, and uses it until the process has ended.
-// The arguments are the paths of the caller and of the library. Without the second, only the end of the process is
-// tested.
+// and class package in the registries. Then it loads and unloads a caller of the library, the last time while the
+// process ends. The arguments are the paths of the caller and of the library. Without the second, the caller is loaded
+// once, and used until the process has ended.
 
 #include <ktplatform/feature.h>
 #include <ktplatform/hostClasses.h>
@@ -9,6 +9,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <dlfcn.h>
+#include <optional>
 #include <semaphore>
 #include <span>
 #include <string>
@@ -70,24 +71,34 @@ static void* loadCaller(char const* aPath)
     return caller;
 }
 
-static void unloadWhileAThreadLives(char const* aCaller, char const* aLibrary)
-{
-    void* const caller = loadCaller(aCaller);
-    callEverything("the main thread");
-    std::thread([] { callEverything("a thread that ends early"); }).join();
+/// Uses the library, and unloads it while a thread that has called it lives on.
+class Plugin {
+public:
+    Plugin(char const* aCaller, char const* aLibrary) : fLibrary(aLibrary), fCaller(loadCaller(aCaller))
+    {
+        callEverything("the main thread");
+        std::thread([] { callEverything("a thread that ends early"); }).join();
+        fLast = std::thread([this] {
+            callEverything("a thread that outlives the library");
+            fHasCalled.release();
+            fMayEnd.acquire();
+        });
+        fHasCalled.acquire();
+    }
+    ~Plugin()
+    {
+        check(dlclose(fCaller) == 0, "the caller unloads");
+        check(dlopen(fLibrary, RTLD_NOW | RTLD_NOLOAD) == nullptr, "no thread keeps the library in memory");
+        fMayEnd.release();
+        fLast.join();
+    }
 
-    std::binary_semaphore hasCalled(0), mayEnd(0);
-    std::thread last([&] {
-        callEverything("a thread that outlives the library");
-        hasCalled.release();
-        mayEnd.acquire();
-    });
-    hasCalled.acquire();
-    check(dlclose(caller) == 0, "the caller unloads");
-    check(dlopen(aLibrary, RTLD_NOW | RTLD_NOLOAD) == nullptr, "no thread keeps the library in memory");
-    mayEnd.release();
-    last.join();
-}
+private:
+    char const* const fLibrary;
+    void* const fCaller;
+    std::binary_semaphore fHasCalled{0}, fMayEnd{0};
+    std::thread fLast;
+};
 
 static void useRegistries(char const* aLibrary)
 {
@@ -120,10 +131,13 @@ static void useRegistries(char const* aLibrary)
 
 int main(int aCount, char** aArguments)
 {
+    static std::optional<Plugin> plugin; // destroyed after the exit handler
     std::atexit([] { callEverything("an exit handler that is older than the library"); });
-    if (aCount > 2) {
-        useRegistries(aArguments[2]);
-        for (int round = 0; round < 3; ++round) unloadWhileAThreadLives(aArguments[1], aArguments[2]);
+    if (aCount == 2) {
+        loadCaller(aArguments[1]);
+        return 0;
     }
-    loadCaller(aArguments[1]);
+    useRegistries(aArguments[2]);
+    // Each round unloads the plugin of the round before, and the end of the process the last one.
+    for (int round = 0; round < 4; ++round) plugin.emplace(aArguments[1], aArguments[2]);
 }

@@ -57,6 +57,10 @@ public:
     /// `double*` to `void*`: otherwise it selects the constructor from real-world values, which copies.
     Number(void* aData, fxpDataTypeProp const& aType, VarnexClientInterface& aClient, unsigned long aCount,
            fxpModeRounding const& aRounding, fxpModeOverflow const& aOverflow, bool aIsComplex);
+    /// Singles would be taken for stored integers. Convert them to doubles, or cast the pointer to `void*` if the
+    /// storage of a single type is meant.
+    Number(float const* aData, fxpDataTypeProp const& aType, VarnexClientInterface& aClient, unsigned long aCount,
+           fxpModeRounding const& aRounding, fxpModeOverflow const& aOverflow, bool aIsComplex) = delete;
     /// Makes an array of real-world zeros. If a bias keeps the type from representing zero, the zeros are rounded, and
     /// wrapped or saturated, without an event.
     Number(unsigned long aCount, unsigned long aNDims, unsigned long const* aDims, fxpDataTypeProp const& aType,

@@ -197,7 +197,7 @@ protected:
     void checkCount(unsigned long aCount) const;
     char* address(unsigned long aIndex, int aPart) const
     {
-        return static_cast<char*>(fStorage.get()) + (aIndex * partCount() + aPart) * fPartSize;
+        return static_cast<char*>(fStorage.get()) + (aIndex * unsigned(partCount()) + unsigned(aPart)) * fPartSize;
     }
 
     fxpDataTypeProp fDataType;

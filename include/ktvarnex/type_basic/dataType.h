@@ -3,6 +3,7 @@
 #include <ktvarnex/type_basic/fxpDataTypeProp.h>
 
 #include <cmath>
+#include <concepts>
 
 /// Inline predicates and constructors for `fxpDataTypeProp`. Use them instead of testing the record's fields.
 namespace ktvarnex {
@@ -116,6 +117,9 @@ constexpr fxpDataTypeProp makeFixedPoint(bool aIsSigned, int aWordLength, int aF
 {
     return makeType(FXP_MODE_FIXPT, aIsSigned, aWordLength, aFixedExponent, aSlopeAdjustment, aBias);
 }
+/// The third argument is an exponent. A slope such as 0.1 would be taken for the exponent 0.
+template <std::floating_point Slope>
+fxpDataTypeProp makeFixedPoint(bool, int, Slope, double = 0.0, double = 0.0) = delete;
 
 inline constexpr fxpDataTypeProp kDoubleType = makeType(FXP_MODE_DOUBLE, true, 64);
 inline constexpr fxpDataTypeProp kSingleType = makeType(FXP_MODE_SINGLE, true, 32);

@@ -90,9 +90,10 @@ bool fixedFits(DataStorage const& aValue, fxpDataTypeProp const& aInType, fxpDat
     if (!hasValidScaling(aInType) || !hasValidScaling(aOutType)) return false;
 
     // A fine binary word has a value beside every decimal: 7.1 lies very close to a multiple of 2^-50. The word holds a
-    // decimal only if that needs no such low bits, as 7.5 does. So its bits more than 4 places below the decimal's own
-    // unit, and those up to 6 places above the rounding errors, are left out. The second rule must not reach beyond the
-    // unit, or odd whole numbers would be refused, unless the errors exceed the unit themselves.
+    // decimal only if that needs no such low bits, as 7.5 does. So its fraction bits more than 4 places below the
+    // decimal's own unit, and all bits up to 6 places above the rounding errors, are left out. The first rule leaves
+    // whole numbers alone: under the slope 33.3, 10 stands for the odd 333. The second must not reach beyond the unit,
+    // or odd whole numbers would be refused, unless the errors exceed the unit themselves.
     fxpDataTypeProp outType = aOutType;
     const double noise = mpr::scalingNoise(aInType, fhpConvertFat2RwvDbl(&aValue, &aInType));
     if (noise != 0.0 && isFixedPoint(aOutType) && !mpr::hasDecimals(aOutType)) {
@@ -100,7 +101,7 @@ bool fixedFits(DataStorage const& aValue, fxpDataTypeProp const& aInType, fxpDat
         const auto exponentOf = [](double aNumber) { return std::clamp(std::ilogb(aNumber), -1100, 1100); };
         const int slopeBit = exponentOf(totalSlope(aInType)), noiseBit = exponentOf(noise);
         const int highest = noiseBit < slopeBit ? slopeBit + 1 : noiseBit + 6;
-        const int lowestBit = std::clamp(noiseBit + 6, slopeBit - 4, highest);
+        const int lowestBit = std::clamp(noiseBit + 6, std::min(slopeBit - 4, 0), highest);
         const int mostUnused = std::max(storedLength(aOutType) - isSigned(aOutType) - 1, 0);
         const int unused = std::clamp(lowestBit - aOutType.fixedExponent, 0, mostUnused);
         outType.wordLength -= unused;

@@ -60,9 +60,11 @@ static Tolerance toleranceBeside(double aNumber, fxpDataTypeProp const& aNumberT
 {
     const bool usesPrecision = aUnit == Unit::coarser && !isHalf(aNumberType);
     const bool isSingle = usesPrecision && isSingleMode(aNumberType);
-    // Below a power of two, singles lie half as far apart as above it. A number slightly closer to 0 gives their noise.
-    // It also differs from the bias, where the slope would seem to make no noise.
-    if (isSingle) aNumber *= 1.0 - 0x1p-30;
+    // Below a power of two, singles lie half as far apart as above it: 2^-19 below 32, and 2^-18 above. A number
+    // slightly closer to 0, here 31.99999997, gives the smaller noise. It also differs from the bias, where the slope
+    // would seem to make no noise.
+    constexpr double kSlightlyCloserToZero = 1.0 - 0x1p-30;
+    if (isSingle) aNumber *= kSlightlyCloserToZero;
 
     const double scaling = scalingNoise(aType, aNumber);
     if (scaling == 0.0) return {};

@@ -296,6 +296,9 @@ TEST(DataValueQueries, FindIntegers)
         {"times 24 by a slope below 1", valueOf(s(128, 5, 0.75), large + 1), true, true},
         {"times 1.5, beyond 128 bits", valueOf(u(128, 0, 1.5), -2), true, false},
         {"33, though 33 / 1.1 isn't 30 in doubles", valueOf(u(16, 0, 1.1), 30), true, false},
+        {"333, 10 times the slope 33.3", valueOf(s(16, 5, 33.3 / 32), 10), true, false},
+        {"-333, too", valueOf(s(16, 5, 33.3 / 32), -10), true, false},
+        {"166.5, 5 times that slope", valueOf(s(16, 5, 33.3 / 32), 5), false, false},
         {"a slope that is no number", valueOf(s(128, 5, nan), large + 1), false, false},
         {"no slope", valueOf(s(128, 5, 0.0), large + 1), false, false},
     };

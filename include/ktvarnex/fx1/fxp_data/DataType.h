@@ -54,7 +54,9 @@ public:
                                   double aBias);
     [[noreturn]] static void ThrowExceptionForDTFromNotRight();
 
-    fxpDataTypeProp const& getFxpDataTypeProp() const { return fRecord; }
+    fxpDataTypeProp const& getFxpDataTypeProp() const& { return fRecord; }
+    /// Returns a copy from a temporary, which takes its record with it.
+    fxpDataTypeProp getFxpDataTypeProp() const&& { return fRecord; }
     void setFxpDataTypeProp(fxpDataTypeProp const& aRecord) { *this = DataType(aRecord); }
 
     /// Returns -1 for an unknown mode.

@@ -126,7 +126,8 @@ bool GeneralPrelookup::locateAmongPoints(PrelookupElement const& aElement, Posit
     return true;
 }
 
-/// An input counts as the last breakpoint when the two agree in the breakpoints' precision.
+/// An input counts as the last breakpoint when the two agree in the breakpoints' precision. But a double among singles
+/// has to be that number itself, and so has a double or a single among halves.
 bool GeneralPrelookup::locateAtEnd(Position& aPosition)
 {
     const fxpScalarOversized end = fBreakpoints[fRequest.last];

@@ -16,8 +16,9 @@ public:
     bool prepare(TableRequest const& aRequest);
 
     void read(std::uint64_t aIndex) { fhpReformatThin2Fat(&fInput, &fInType, inputAddress(fIn, aIndex)); }
-    bool isAtOrBelowFirst() const { return fBreakpoints.compare(fInput, 0) <= 0; }
+    bool isAtOrBelowFirst() const { return isAtOrBelow(0); }
     bool isBelowLast() const { return fBreakpoints.compare(fInput, fBreakpoints.last) < 0; }
+    bool isAtOrBelow(std::uint64_t aIndex) const { return fBreakpoints.compare(fInput, aIndex) <= 0; }
     bool isAt(std::uint64_t aIndex) const { return fBreakpoints.compare(fInput, aIndex) == 0; }
     /// For an input strictly between the first and the last breakpoint.
     bool search(std::uint64_t& aLow) const;

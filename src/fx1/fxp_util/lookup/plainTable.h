@@ -65,7 +65,7 @@ public:
     }
     bool isAtOrBelowFirst() const { return fInput <= fFirstPoint; }
     bool isBelowLast() const { return fInput < fLastPoint; }
-    bool isAt(std::uint64_t aIndex) const { return fInput == fBreakpoints[aIndex]; }
+    bool isAtOrBelow(std::uint64_t aIndex) const { return fInput <= fBreakpoints[aIndex]; }
     bool search(std::uint64_t& aLow)
     {
         aLow = fBreakpoints.searchElement(fInput, fIn, fFormat, fIndex);

@@ -79,7 +79,9 @@ private:
         }
 
         bool takesLow = true;
-        if (fRequest.method == Method::above) takesLow = axis.isAt(bracket.low);
+        // The search has found the input at or above this breakpoint, with an allowance for rounded decimals. Where a
+        // comparison makes a smaller one, the input seems to lie below, and still counts as being at the breakpoint.
+        if (fRequest.method == Method::above) takesLow = axis.isAtOrBelow(bracket.low);
         if (fRequest.method == Method::nearest && !axis.isNearerToLow(bracket, takesLow)) return false;
         bracket.low += (bracket.high - bracket.low) * !takesLow;
         return true;

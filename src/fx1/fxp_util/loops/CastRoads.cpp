@@ -21,7 +21,9 @@ static std::uint64_t circumstancesOf(fxpBlockProperties const* aBlock, VarnexCli
     const auto append = [&](int aBits, std::uint64_t aValue) {
         word = word << aBits | std::min(aValue, (std::uint64_t{1} << aBits) - 1);
     };
-    append(3, castRounding(int(aChoices.rounding)));
+    constexpr int kRoundingBits = 3;
+    static_assert(FXP_ROUND_CONVERGENT < 1 << kRoundingBits, "the last rounding mode needs more bits");
+    append(kRoundingBits, castRounding(int(aChoices.rounding)));
     append(1, aChoices.overflow == FXP_OVERFLOW_WRAP);
     append(1, clientOf(aBlock) != nullptr);
     if (aIsFloating) {

@@ -14,7 +14,8 @@
 #include <string>
 
 /// One step of a cast between fixed-point types: the stored integer times the net slope, plus the net bias, fitted into
-/// the output type. The constructor computes everything that depends on the types alone.
+/// the output type. The constructor computes everything that depends on the types alone. `FixedPointCastStep` computes
+/// the same step for words of any length; a mend here is needed there, too.
 class NetScalingStep {
 public:
     NetScalingStep(fxpBlockProperties* aBlock, fxpDataTypeProp const& aOutType, fxpDataTypeProp const& aInType,

@@ -31,7 +31,7 @@
 ///
 /// The client can stop the operation by returning a diagnostic, which the function returns and the caller then owns, or
 /// by setting its hold-error flag, in which case the function returns null. The elements before the current one are
-/// written by then. Outputs are always contiguous.
+/// written by then. An output can't be a table of pointers, but its elements may lie apart, as its `elementSize` says.
 ///
 /// Elements are read and written one by one, from front to back. So an output may start where an input starts, or
 /// before it, if its elements lie no farther apart than the input's. Any other overlap can give wrong results, and so

@@ -36,7 +36,7 @@ KTVARNEX_API tssvDiagnosticImpl* fxpMagSquared(fxpBlockProperties* aBlock, void*
                                                fxpArrayProp_tag const* aInArray, fxpOperationChoices const* aChoices);
 
 /// Multiplies the elements along the zero-based `aDimension`, or all elements if it is -1. The input's descriptor needs
-/// its `dimensions` and `width`, the output's its `width`.
+/// its `numDimensions`, `dimensions` and `width`, the output's its `width`.
 KTVARNEX_API tssvDiagnosticImpl* fxpMultiplyCollapse(fxpBlockProperties* aBlock, void* aOut,
                                                      fxpArrayProp_tag const* aOutArray, void const* aIn,
                                                      fxpArrayProp_tag const* aInArray, int aDimension,

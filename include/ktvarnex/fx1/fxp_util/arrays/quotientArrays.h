@@ -13,7 +13,8 @@ KTVARNEX_API tssvDiagnosticImpl* fxpDivide(fxpBlockProperties* aBlock, void* aOu
                                            void const* aFirst, fxpArrayProp_tag const* aFirstArray, void const* aSecond,
                                            fxpArrayProp_tag const* aSecondArray, fxpOperationChoices const* aChoices);
 /// Computes 1 / u0 / u1 / ... along the zero-based `aDimension`, or over all elements if it is -1. Each step is rounded
-/// into the output's type. The input's descriptor needs its `dimensions` and `width`, the output's its `width`.
+/// into the output's type. The input's descriptor needs its `numDimensions`, `dimensions` and `width`, the output's its
+/// `width`.
 KTVARNEX_API tssvDiagnosticImpl* fxpDivideCollapse(fxpBlockProperties* aBlock, void* aOut,
                                                    fxpArrayProp_tag const* aOutArray, void const* aIn,
                                                    fxpArrayProp_tag const* aInArray, int aDimension,

@@ -25,7 +25,7 @@ KTVARNEX_API tssvDiagnosticImpl* fxpScAccumNeg(fxpBlockProperties* aBlock, void*
                                                fxpArrayProp_tag const* aInArray, fxpOperationChoices const* aChoices);
 
 // The next three work along the zero-based `aDimension`, or on all elements if it is -1. The input's type must have no
-// bias either. The input's descriptor needs its `dimensions` and `width`, the output's its `width`.
+// bias either. The input's descriptor needs its `numDimensions`, `dimensions` and `width`, the output's its `width`.
 
 /// Overwrites the output with the sums.
 KTVARNEX_API tssvDiagnosticImpl* fxpSumPosCollapse(fxpBlockProperties* aBlock, void* aOut,

@@ -57,8 +57,9 @@ KTVARNEX_API void fxpCordicSinCos(fxpBlockProperties* aBlock, fxpBlockProperties
                                   unsigned int aIterations);
 
 /// Writes the angle of each point (x, y), from -pi to pi; the origin gives 0. Both coordinates are cast into the type
-/// of y, which in fixed point is made signed and gets two more integer bits. A double or single that isn't finite is
-/// reported.
+/// of y, which in fixed point is made signed and gets two more integer bits. So x must fit that type, and the type
+/// needs fraction bits: for (1, 2) in plain int16 the angle is 36 degrees off, and with six fraction bits 0.3. A double
+/// or single that isn't finite is reported.
 KTVARNEX_API void fxpCordicATan2(fxpBlockProperties* aBlock, void* aOut, fxpArrayProp_tag const* aOutArray,
                                  void const* aY, void const* aX, fxpArrayProp_tag const* aYArray,
                                  fxpArrayProp_tag const* aXArray, void const* aTable, fxpDataTypeProp const* aTableType,

@@ -27,8 +27,9 @@ inline constexpr IndexingConvention_tag kIndexReachesLast{1};
 /// 0 up. At the last index of a dimension the value there is taken, and the fraction is not used. In fixed point only
 /// the result of a level wraps or saturates, not the products on the way; but in the linear method,
 /// y0 + f * (y1 - y0), a difference type that the caller has chosen too narrow wraps without a report. The other
-/// methods select an element and cast it into the output's type. A real table gives a complex output the imaginary part
-/// 0.
+/// methods select an element and cast it into the output's type. "Above" needs a prelookup with the method "above":
+/// after a linear one it gives the value below. "Nearest" works after both. A real table gives a complex output the
+/// imaginary part 0.
 ///
 /// An input that fails its range test is replaced by its limit; a fraction is kept when `aExtrapolation` asks for it.
 /// Whatever the tests answer, no index leaves the table.

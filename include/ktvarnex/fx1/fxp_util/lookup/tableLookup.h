@@ -7,7 +7,8 @@
 
 /// Looks inputs up in a table of one or two dimensions. Each array has a type of its own. Breakpoints must not
 /// decrease; `breakpointChecks.h` tests that. An input of one element serves every output element, and an empty one
-/// gives stored zeros. The output is complex exactly when the table is.
+/// gives stored zeros. The output is complex exactly when the table is. Beside a single or double breakpoint, an input
+/// under a decimal slope or bias that rounds to it counts as equal.
 ///
 /// Outside the breakpoints the result is the table value at the nearer end, unless the function extrapolates; a NaN
 /// counts as beyond the last one. Nothing is written for a table that is empty, discontiguous or doesn't match its

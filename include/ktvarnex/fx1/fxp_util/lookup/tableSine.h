@@ -23,7 +23,7 @@ inline constexpr int kWritesComplexPart = 3;
 /// - `aIndex` and `aFraction` receive the prelookup's results. `aInputs` describes one interpolated dimension that has
 ///   these two as its inputs, and no other dimension.
 /// - `aAngleArray` describes the mirrored angles as the prelookup's input. They have the type `aAngleTypeId`, whose
-///   elements are as large as the breakpoints.
+///   elements are as large as the breakpoints. `fxpDataTypeRegister` gives this id.
 /// - `aOutArray` gives the type and the size of one output value. Its complex flag is ignored: the values are
 ///   contiguous unless `aOutputMode` is `kWritesComplexPart`.
 using TableSine = void(fxpBlockProperties* aBlock, fxpBlockProperties const* aUnused, void* aOut,
