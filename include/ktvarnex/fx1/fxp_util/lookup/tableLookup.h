@@ -7,8 +7,10 @@
 
 /// Looks inputs up in a table of one or two dimensions. Each array has a type of its own. Breakpoints must not
 /// decrease; `breakpointChecks.h` tests that. An input of one element serves every output element, and an empty one
-/// gives stored zeros. The output is complex exactly when the table is. Beside a single or double breakpoint, an input
-/// under a decimal slope or bias that rounds to it counts as equal.
+/// gives stored zeros. The output is complex exactly when the table is.
+///
+/// A fixed-point input with a decimal slope or bias counts as equal to a single or double breakpoint if it rounds to
+/// it.
 ///
 /// Outside the breakpoints the result is the table value at the nearer end, unless the function extrapolates; a NaN
 /// counts as beyond the last one. Nothing is written for a table that is empty, discontiguous or doesn't match its
