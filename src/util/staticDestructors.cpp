@@ -4,8 +4,8 @@
 #include <new>
 #include <unwind.h>
 
-// The library's static objects live until it is unloaded. When a process ends they simply stay. So its static
-// destructors, its `atexit` handlers and the threads that are still running can all call the library.
+// The library's static objects live until it is unloaded. When a process ends, they simply stay. So the destructors of
+// its own static objects, its `atexit` handlers and the threads that are still running can all call the library.
 //
 // The C++ runtime would destroy them too early. It keeps one list of destructors and handlers for the whole process and
 // runs the latest first, and an object that the library makes at its first call comes late. The compiler adds to that
