@@ -54,8 +54,7 @@ struct Positions final : InputInfo {
     int getRangeCheck(int, unsigned int) override { return kTestNone; }
     bool isBelowMinimum(void const*, int, unsigned int) override { return false; }
     bool isAboveMaximum(void const*, int, unsigned int) override { return false; }
-    // Only linear interpolation can do without this: with "below" or "above", the last value of the table would be
-    // lost.
+    // "No" suits linear interpolation only. With "below" or "above", the last value of the table would be lost.
     bool isAtMaximum(void const*, int, unsigned int, bool) override { return false; }
     void const* getMaximum(int, unsigned int) override { return nullptr; }
     void const* getMinimum(int, unsigned int) override { return nullptr; }

@@ -54,7 +54,7 @@ tssvDiagnosticImpl* FixPt_ReportOverflow(fxpBlockProperties* aBlock)
 {
     return report<FxpWrapEvent>(aBlock, kOverflowReport);
 }
-// This event stands for both ends of the range: `fxpClientProp` promises its clients no other.
+// "To minimum" stands for a saturation at either end, as the comment of `fxpClientProp` tells its users.
 tssvDiagnosticImpl* FixPt_ReportSaturation(fxpBlockProperties* aBlock)
 {
     return report<FxpSaturateToMinEvent>(aBlock, kSaturationReport);

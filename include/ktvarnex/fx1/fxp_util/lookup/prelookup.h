@@ -24,7 +24,8 @@
 /// In floating point, the even search multiplies by the reciprocal of the spacing. Its rounding error can put an input
 /// that lies on a breakpoint into the interval below: among 0, 49 and 98, the double 49 gets index 0 and fraction 1.
 ///
-/// To a client, a bias in the input or the breakpoints is an error. `fxpLook1DInterp` takes such types.
+/// A type with a bias, of the input or the breakpoints, is reported to the client as an error. `fxpLook1DInterp` takes
+/// such types.
 ///
 /// The call ends with its shortest array: a single input is not repeated. Inputs and breakpoints are read with their
 /// logging types, and nothing is logged. A diagnostic that the client returns is thrown; while the client holds an
